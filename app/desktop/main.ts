@@ -18,19 +18,19 @@ const systemLanguage = preferredSystemLanguage(desktop);
 const t = nativeTranslator(() => systemLanguage);
 const showBox = createBox(options.headless);
 
-/** Nothing else works yet, or any more: tells why, and ends. */
+/** Tells why the app can't start, and ends. */
 async function giveUp(title: string, text: string, detail = ''): Promise<never> {
   await showBox({ title, text, detail, buttons: [t('Schließen')] });
   process.exit(1);
 }
 
-/** It takes longer to come up than the whole app to be read. */
+/** Starts the browser first: it takes longer to come up than the whole app to be read. */
 function launchEarly(dataDir: string, { headless, hidden, debuggingPort }: StartOptions): Browser | undefined {
   try {
     const dark = likesDark(dataDir);
     return launchBrowser({ dataDir, headless, withWindow: !hidden, dark, debuggingPort, mapping: readHostMapping() });
   } catch {
-    // The start tries again, and knows how to tell what is the matter.
+    // The start tries again, and tells what is wrong.
     return undefined;
   }
 }
@@ -38,7 +38,7 @@ function launchEarly(dataDir: string, { headless, hidden, debuggingPort }: Start
 try {
   findBrowser();
 } catch (error) {
-  // No dialog could be shown either.
+  // Without a browser, no dialog can be shown either.
   console.error(t.any(error instanceof Error ? error.message : error));
   process.exit(1);
 }
@@ -69,7 +69,7 @@ else if (profile.kind === 'repair') {
   const isFirstInstance = await system
     .firstInstance(dataDir, options.args, (args) => receive(args))
     .catch(async (error) => {
-      // The folder can't be used, such as one on a network drive that is away.
+      // The profile folder can't be used, for instance because its network drive is away.
       console.error(error);
       if (onlyEnds) process.exit(0);
       await recover({ showBox, t, args: options.args, relaunch, exit: (code) => process.exit(code) });

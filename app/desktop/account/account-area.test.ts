@@ -273,7 +273,7 @@ test('killed while it signed out, the app starts signed out', async () => {
 test('somebody who signs out on a full disk goes as soon as the server knows it', async () => {
   const { ask, call, config, dataDir, state } = open();
   await ask(login, signedIn('a'));
-  // Nothing can be written there any more.
+  // Without its folder, the app can't write anything any more.
   rmSync(dataDir, { recursive: true });
   assert.equal((await call('sign-out')).error, 'Away');
   assert.equal(config.accountToken, token('a'));

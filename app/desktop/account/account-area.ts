@@ -31,15 +31,15 @@ export interface AccountParts {
   readonly ask: AskAccount;
   log(event: string): void;
   isQuitting(): boolean;
-  /** In the user's browser. */
+  /** Opens the address in the user's browser. */
   openAddress(url: string): Promise<void>;
-  /** In a window of the app that keeps nothing. */
+  /** Opens the account page in a window of the app that keeps nothing. */
   openInApp: OpenInApp;
   /** Somebody signed in elsewhere, and comes back to the app. */
   comeForward(): void;
-  /** For the user, wherever they look. */
+  /** Shows the problem to the user, wherever they look. */
   tell(problem: string): void;
-  /** Of all windows, while the drafts still go to whom they belong to. */
+  /** Saves the drafts of all windows while whoever wrote them is still signed in. */
   saveDrafts(): Promise<void>;
   mayLeave(): Promise<boolean>;
   /** Somebody else is at this computer now. Their sign-in may have ended by itself. */
@@ -66,9 +66,9 @@ export interface AccountArea {
   readonly busy: boolean;
   /** The server ended the sign-in, and nobody has signed in since. */
   readonly expired: boolean;
-  /** On the account page; with `inAppOnly`, only one that stands in a window of the app. */
+  /** Gives up a sign-in on the account page; with `inAppOnly`, only one that stands in a window of the app. */
   cancelBrowserSignIn(inAppOnly?: boolean): void;
-  /** Before the first window opens. */
+  /** To be called before the first window opens. */
   start(): void;
   stop(): void;
 }
@@ -105,12 +105,12 @@ export function createAccount(accountParts: AccountParts, clock: Timers = timers
   let stopFlushing = () => {};
 
   /**
-   * Of somebody who chats under a guest's name, the server doesn't know as which account they are signed in. Once that is
-   * shut out it has to, or they would write on as this guest.
+   * Tells the server which account stands behind a guest's name, which it doesn't know. Once the account is shut out it
+   * has to, or its owner would write on as this guest.
    */
   async function tellGuest({ server, token }: AccountSession): Promise<void> {
     await ask(server, 'me', { guestKey: config.guestKey }, token).catch((error) => {
-      // It refuses this as it did before. Anything else means that it hasn't heard, and is asked again.
+      // A 401 comes from a server that has heard it. After any other failure it is asked again.
       if (!(error instanceof UserError) || error.status !== 401) throw error;
     });
   }
@@ -130,7 +130,7 @@ export function createAccount(accountParts: AccountParts, clock: Timers = timers
       if (end === 'blocked') await tellGuest(session);
       if (!mayExpire()) return false;
       if (end === 'deleted') {
-        // What is saved for it lets nobody in any more.
+        // The saved password of a deleted account lets nobody in any more.
         if (vault.read(session.server)?.email === config.account?.email) dropMisfit(vault);
         storedSignIn.end();
       } else if (end === 'blocked') storedSignIn.end();
@@ -140,13 +140,13 @@ export function createAccount(accountParts: AccountParts, clock: Timers = timers
     },
   });
 
-  /** Killed while somebody signed out: that was wished for, and the server may know of it already. */
+  /** The app was killed while somebody signed out. They wanted to leave, and the server may know of it already. */
   function wasLeaving(): boolean {
     const { accountServer: server, accountToken: token } = config;
     try {
       return token !== '' && queue.has({ server, token });
     } catch {
-      // On a full disk, for instance: no reason to stay away.
+      // A list that can't be read, as on a full disk, is no reason to sign somebody out.
       return false;
     }
   }

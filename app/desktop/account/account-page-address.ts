@@ -7,7 +7,7 @@ const OFFICIAL: readonly string[] = [PRODUCT_HOST, `www.${PRODUCT_HOST}`, MAKER_
 
 interface Place {
   readonly address: string;
-  /** Only there can it be, on the product's own host if the server is official, or always beside the server. */
+  /** The page is on the product's own host alone, there only if the server is official, or always beside the server. */
   readonly on: 'product' | 'either' | 'server';
 }
 

@@ -1,4 +1,4 @@
-// The account page, for the app's pages: guests sign in there, and who is signed in finds their settings.
+// Opens the account page for the app's pages: guests sign in there, and members find their settings.
 import type { BrowserSignInAnswer } from '../../shared/account/account-requests.ts';
 import { fieldsOf } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -13,7 +13,7 @@ export interface AccountPageParts {
   readonly browser: BrowserAccount;
   openAddress(url: string): Promise<void>;
   openInApp: OpenInApp;
-  /** An authenticator's question that waits is given up. */
+  /** Gives up a sign-in that waits for an authenticator's code. */
   dropStep(): void;
 }
 

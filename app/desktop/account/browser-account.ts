@@ -24,7 +24,7 @@ type Outcome = Reply<BrowserSignInAnswer>;
 export interface AttemptWindow {
   onClose(): void;
   onFailure(message: string): void;
-  /** How to close it once the attempt is over. */
+  /** Takes the way to close the window once the attempt is over. */
   setDismiss(dismiss: () => void): void;
 }
 export type OpenInApp = (address: string, attempt: AttemptWindow) => Promise<void>;
@@ -32,22 +32,22 @@ export type OpenInApp = (address: string, attempt: AttemptWindow) => Promise<voi
 export interface BrowserAccountParts {
   readonly config: Pick<AppSettings, 'serverUrl' | 'accountToken'>;
   readonly request: AskAccount;
-  /** In the user's browser. */
+  /** Opens the address in the user's browser. */
   open(address: string): Promise<void>;
   /** A sign-in could be stored now. */
   ready(): boolean;
-  /** What was typed still belongs to whoever is here. */
+  /** Saves what was typed while it still belongs to whoever is signed in. */
   saveDrafts(): Promise<void>;
   mayLeave(): Promise<boolean>;
   accept(signedIn: SignedIn, server: string): void;
-  /** A token that nobody uses: its server has to hear of it, however long that takes. */
+  /** Tells the server that nobody uses this token, however long that takes. */
   giveBack(session: AccountSession): void;
   /** The user sees nothing of an attempt in the browser: they learn here that it failed. */
   failed(message: string): void;
 }
 
 export interface BrowserAccount {
-  /** In the app it answers with the outcome, in the browser as soon as the page is open. */
+  /** In a window of the app it answers with the outcome, in the browser as soon as the page is open. */
   begin(mode: string, inApp?: OpenInApp): Promise<Outcome>;
   cancel(appOnly?: boolean): void;
   isPending(): boolean;
@@ -94,7 +94,7 @@ export function browserAccount(parts: BrowserAccountParts, clock: Timers = timer
     return attempt;
   }
 
-  /** As the attempt's window sees it. */
+  /** What the attempt's window can tell of itself. */
   const windowOf = (attempt: Attempt): AttemptWindow => ({
     onClose: () => attempt.end(CANCELLED),
     onFailure: (error) => attempt.end({ ok: false, error }),
@@ -169,7 +169,7 @@ export function browserAccount(parts: BrowserAccountParts, clock: Timers = timer
           return failure(error);
         },
       );
-      // Given up meanwhile, it waits for nothing.
+      // An attempt that is given up meanwhile doesn't wait for its page.
       return Promise.race([attempt.outcome, inApp ? pageOpening.then(() => attempt.outcome) : pageOpening]);
     },
   };

@@ -27,7 +27,7 @@ test('one password is kept, for the server that it belongs to', () => {
   ] as const) {
     assert.throws(() => vault.save({ ...login, ...wrong }), problem);
   }
-  // What the key beside it would open is no safe place.
+  // A vault whose key lies beside it in a file is no safe place.
   const open = createCredentialVault(file, fileSecrets(dataDir, 'file'));
   assert.deepEqual(open.status(login.server), { ok: true, available: false, saved: false });
   assert.throws(() => open.save(login), /nicht verfügbar/);

@@ -18,15 +18,15 @@ export interface Login {
 
 export interface CredentialVault {
   status(server: string): SavedLogin;
-  /** Only for the server that it was saved for; whatever is wrong with it, there is none. */
+  /** Gives the login only for the server that it was saved for, and nothing if anything is wrong with it. */
   read(server: string): Login | undefined;
-  /** In place of the last one. */
+  /** Saves the login in place of the last one. */
   save(login: Login): void;
   forget(): void;
 }
 
 export function createCredentialVault(file: string, secrets: Secrets): CredentialVault {
-  /** A key that lies beside it in a file keeps no password from anyone who reads the folder. */
+  /** If the key lay in a file beside the vault, whoever reads the folder would have the password. */
   const available = () => secrets.kept !== 'file' && secrets.available();
   const isOther = () => (entryAt(file)?.kind ?? 'file') !== 'file';
 
@@ -68,12 +68,12 @@ export function createCredentialVault(file: string, secrets: Secrets): Credentia
   };
 }
 
-/** For a login that no longer fits its account. */
+/** Forgets a login that no longer fits its account. */
 export function dropMisfit(vault: Pick<CredentialVault, 'forget'>): void {
   try {
     vault.forget();
   } catch {
-    // It can be removed by hand, and lets nobody in.
+    // The file can be removed by hand, and its login lets nobody in.
   }
 }
 

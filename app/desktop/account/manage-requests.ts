@@ -14,12 +14,12 @@ import type { SignOutQueue } from './sign-out-queue.ts';
 export interface ManageParts extends SignInParts {
   readonly queue: SignOutQueue;
   dropStep(): void;
-  /** Every other sign-in has ended, and the chat's with them. */
+  /** Connects the chat anew: every other sign-in has ended, and the chat's with them. */
   reconnect(): void;
   push(): void;
 }
 
-/** Their answers go to the page as they are. */
+/** The answers of these actions go to the page as they are. */
 const PLANS: readonly unknown[] = [...Object.keys(INSTITUTION_ACTIONS), ...Object.keys(MEMBERSHIP_ACTIONS)];
 const ACTIONS: readonly unknown[] = [
   ...PLANS,
@@ -36,7 +36,7 @@ const ACTIONS: readonly unknown[] = [
   ] satisfies ManageAction[]),
 ];
 const GIVES_TOKEN: readonly unknown[] = ['password', 'email-change-confirm'];
-/** They tell something, and leave the account as it is. */
+/** These actions leave the account as it is. */
 const READS: readonly unknown[] = [
   'profile-read',
   'email-change-request',
@@ -79,7 +79,7 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
     if (READS.includes(action)) return reply;
     const isPlan = PLANS.includes(action);
     if (isPlan && !('user' in reply)) return reply;
-    // Asked before a change that has ended meanwhile, it tells how the account was.
+    // If another change has ended since this was asked, the reply tells how the account was before it.
     const user = turn.ended === ended ? storedSignIn.refresh(reply as { user?: unknown }) : config.account;
     if (givesToken) {
       dropMisfit(vault);
@@ -90,7 +90,7 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
     return { ...plan, user };
   }
 
-  /** Tells whether the server has still to hear of it. */
+  /** Tells whether the server has still to hear of the sign-out. */
   async function endSignIn({ server, token }: AccountSession): Promise<boolean> {
     try {
       queue.add({ server, token });
@@ -110,12 +110,12 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
     'sign-out': {
       check: nothing,
       run() {
-        // Also where signing out is refused: a user who wants to leave won't finish signing in.
+        // These end even if signing out is refused: a user who wants to leave won't finish signing in.
         parts.dropStep();
         parts.cancelBrowserSignIn();
         return turn.answer(async () => {
           const { accountServer: server, accountToken: token } = config;
-          // A double click: they are a guest already.
+          // After a double click, the user is a guest already.
           if (!token) return { revocationPending: queue.pending() };
           if (!(await parts.mayLeave())) throw new UserError('Du bist noch angemeldet.');
           await parts.saveDrafts();

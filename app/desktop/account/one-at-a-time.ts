@@ -4,7 +4,7 @@ import type { Reply } from '../../shared/requests.ts';
 import { isUnanswered } from '../../shared/user-error.ts';
 import { failure } from '../windows/handlers.ts';
 
-/** Expected failures become the reply. Of their statuses the page learns whether nobody answered, and `passedStatus`. */
+/** Expected failures become the reply. It has their status only if nobody answered, or if that is `passedStatus`. */
 type Answer = <Data extends object>(act: () => Promise<Data>, passedStatus?: 401) => Promise<Reply<Data>>;
 
 export interface OneAtATime {

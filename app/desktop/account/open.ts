@@ -1,4 +1,4 @@
-// Who is signed in.
+// The account as the whole app sees it: who is signed in, and what needs their token.
 import type { AppState } from '../../shared/app-state.ts';
 import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { resolveLanguage } from '../../shared/texts/language.ts';
@@ -16,13 +16,13 @@ import type { SessionRecovery } from './session-recovery.ts';
 export interface Account {
   readonly requests: AccountArea['requests'] & HandlersOf<'open-payment-page'>;
   state(): Pick<AppState, 'needsSignIn' | 'accountSessionExpired'>;
-  /** For everybody who sends the token along. */
+  /** Whoever sends the token along asks here first. */
   readonly session: SessionRecovery;
   readonly webLogin: BrowsersParts['webLogin'];
   /** A sign-in or sign-out is under way: the server must not change meanwhile. */
   busy(): boolean;
   readonly cancelBrowserSignIn: AccountArea['cancelBrowserSignIn'];
-  /** Before the first window opens. */
+  /** To be called before the first window opens. */
   start(): void;
 }
 

@@ -38,7 +38,7 @@ const hurried: Timers = { after: (_, run) => timers.after(20, run), every: timer
 test('a window that can’t do it never shows', async () => {
   const shell = createRecordingShell();
   const parent = await shell.open({ path: '/' });
-  /** Its page is prepared before it loads. */
+  /** Opens the window. `prepare` sets its page up before that loads. */
   async function attempt(address: string, prepare: (window: RecordedPrivateWindow) => void = () => {}) {
     const events: string[] = [];
     const opening = openPasskeyWindow(

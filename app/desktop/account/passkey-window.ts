@@ -34,7 +34,7 @@ export function allowedPasskeyRequest({ url, method, kind }: PageRequest, addres
   if (kind === 'Document') return url === address;
   if (kind === 'Stylesheet') return STYLES.includes(pathname);
   if (kind === 'Script') return SCRIPTS.includes(pathname);
-  // The browser's own wish for the window's sign has no kind.
+  // The browser's own request for the window's icon has no kind.
   return (kind === 'Image' || kind === 'Other') && pathname === ICON;
 }
 
@@ -53,7 +53,7 @@ function isPasskeyAddress(address: string): boolean {
   );
 }
 
-/** The way in, how it went, and the signs that both draw. */
+/** The passkey's button, how the sign-in went, and the icons of both. */
 const SHOWN = '#account-heading, #account-method-passkey, #account-form .status, #account-connect, .sprite';
 const STYLE = `
   body :not(:is(${SHOWN}), :is(${SHOWN}) *, :has(${SHOWN})) { display: none !important; }
@@ -72,7 +72,7 @@ export interface PasskeyWindowParts {
   readonly dark: boolean;
 }
 
-/** Comes back once the window shows. */
+/** Settles once the window shows. */
 export async function openPasskeyWindow(
   { shell, parent, language, dark }: PasskeyWindowParts,
   address: string,
@@ -87,7 +87,7 @@ export async function openPasskeyWindow(
       throw passkeyError(error);
     });
   const { promise: broken, reject: giveUp } = Promise.withResolvers<never>();
-  // Once it shows, nobody waits for this any more.
+  // Once the window shows, nobody waits for this promise any more.
   broken.catch(() => {});
   const fail = (cause?: unknown) => {
     giveUp(passkeyError(cause));

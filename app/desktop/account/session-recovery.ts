@@ -23,7 +23,7 @@ export interface RecoveryParts {
 export interface SessionRecovery {
   check(session: AccountSession): Promise<Outcome>;
   isBlocked(session: AccountSession): boolean;
-  /** For a request that may carry the token. */
+  /** Makes a request that may carry the token. */
   run<Result>(session: AccountSession | undefined, request: () => Promise<Result>): Promise<Result>;
 }
 

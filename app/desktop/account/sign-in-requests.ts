@@ -49,7 +49,7 @@ interface Step {
 
 interface PasswordChoice {
   readonly email: string;
-  /** Only when it is to be kept. */
+  /** The password is there only if the user wants it kept. */
   readonly password?: string;
 }
 
@@ -65,11 +65,11 @@ const ACTIONS: readonly unknown[] = [
   'password-reset-request',
   'password-reset-confirm',
 ] satisfies SignInAction[];
-/** Word for word. The account has another password by now, or is gone: that happens on its page, and not in the app. */
+/** The server's own words. For a saved login they mean that the account has another password by now, or is gone. */
 const NO_LONGER_FITS: Text = 'E-Mail-Adresse oder Passwort stimmt nicht.';
 const WITHOUT_EMAIL: readonly unknown[] = ['authenticator-login', 'code-login', 'password-reset-confirm'];
 const LONGEST = 65_536;
-/** They wait for nobody: somebody is typing. */
+/** These actions don't wait for others, because somebody is typing. */
 const ADDRESSES: readonly unknown[] = Object.keys(ADDRESS_ACTIONS);
 const LONGEST_ADDRESS = 2048;
 
@@ -106,7 +106,7 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
     };
   }
 
-  /** Whether the password stands on this computer now. A storage that fails is no reason to stay outside. */
+  /** Tells whether the password is kept on this computer now. A storage that fails keeps nobody from signing in. */
   function keep(choice: PasswordChoice | undefined): boolean {
     try {
       if (choice?.password) vault.save({ server: config.serverUrl, email: choice.email, password: choice.password });
@@ -130,7 +130,7 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
 
     const reply = await parts.ask(server, signInFields.action as SignInAction, signInFields);
     const signedIn = 'token' in reply ? reply : undefined;
-    // Before anything is decided: meanwhile everything may change again.
+    // Both are awaited before anything is decided, because everything may change meanwhile.
     const stays = signedIn && !(await parts.mayLeave());
     if (signedIn) await parts.saveDrafts();
     const late = parts.isQuitting() || config.serverUrl !== server;

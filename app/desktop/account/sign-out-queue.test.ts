@@ -38,7 +38,7 @@ test('a server hears of three sign-outs each time, and one that is gone holds up
   for (const number of [5, 6]) queue.add(session(number, GONE));
   await Promise.all([queue.flush(), queue.flush()]);
   assert.deepEqual(asked.toSorted(), ['1', '2', '3', '5']);
-  // It doesn't know the token any more.
+  // The server doesn't know the token any more.
   status[SERVER] = 401;
   await queue.flush();
   assert.deepEqual([queue.has(session(4)), queue.pending()], [false, true]);

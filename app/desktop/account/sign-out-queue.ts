@@ -12,9 +12,9 @@ import { sealValue, unsealValue } from '../settings/encrypted-value.ts';
 import { type AskAccount, accountEndpoint } from './account-endpoint.ts';
 
 const MOST = 1000;
-/** Above what so many sealed rows take. */
+/** More than `MOST` sealed rows take. */
 const FILE_LIMIT = 1_048_576;
-/** Of one server's sign-outs, each time. */
+/** How many sign-outs one server hears of each time. */
 const AT_ONCE = 3;
 
 export interface SignOutQueue {
@@ -43,14 +43,14 @@ export function createSignOutQueue(parts: {
   };
 
   function rows(): readonly AccountSession[] {
-    // Nothing can be read without it, and nothing is damaged for that.
+    // Without the system's storage nothing can be read, but nothing is damaged either.
     if (!secrets.available()) {
       throw new UserError('Der sichere Betriebssystemspeicher ist momentan nicht verfügbar.');
     }
     const items = itemsIn(file);
     const readable = items?.map(rowOf).filter((row) => row !== undefined) ?? [];
     if (items && readable.length === items.length) return readable;
-    // Damaged, or sealed by a keyring that is gone: nobody may be kept from signing out for that.
+    // The file is damaged, or sealed by a keyring that is gone. That must keep nobody from signing out.
     renamePatiently(file, `${file}.unreadable-${randomUUID()}`);
     parts.log('sign-out-queue-unreadable');
     if (readable.length > 0) store(readable);
@@ -67,10 +67,10 @@ export function createSignOutQueue(parts: {
       try {
         await parts.ask(session.server, 'logout', {}, session.token);
       } catch (error) {
-        // It doesn't know the token any more: that is just as well.
+        // A server that doesn't know the token any more has ended that sign-in already.
         if (!(error instanceof UserError) || error.status !== 401) return;
       }
-      // Others may have come meanwhile.
+      // Other sign-outs may have been added meanwhile.
       store(rows().filter((row) => !sameAccount(row, session)));
     }
   }
@@ -105,7 +105,7 @@ export function createSignOutQueue(parts: {
   };
 }
 
-/** Nothing when that can't be told. */
+/** Gives nothing when the file is damaged. */
 function itemsIn(file: string): readonly unknown[] | undefined {
   try {
     const { schema, items } = recordIn(readRegularFile(file, FILE_LIMIT).toString('utf8')) ?? {};

@@ -17,7 +17,7 @@ export interface StoredSignIn {
   /** Takes what a reply tells of the account, as far as it is sound. */
   refresh(reply: { readonly user?: unknown; readonly token?: unknown }): AccountRecord | null;
   end(): void;
-  /** The server that said that the sign-in is over. */
+  /** Ends the sign-in because its server said that it is over. */
   expire(server: string): void;
   readonly expired: boolean;
   giveBack(session: AccountSession): void;
@@ -37,7 +37,7 @@ export function createStoredSignIn(parts: {
       queue.add(session);
       void queue.flush().catch(() => {});
     } catch {
-      // Where it can't be kept, the server hears it now or never.
+      // If the queue can't keep the token, its server hears of it now or never.
       parts.ask(session.server, 'logout', {}, session.token).catch(() => {});
     }
   }

@@ -8,7 +8,7 @@ import type { BrowserSnapshot } from './browser-snapshot.ts';
 export interface BridgeClock extends Timers {
   /** The time of day. */
   now(): number;
-  /** Never set back. */
+  /** A time that is never set back. */
   steady(): number;
 }
 
@@ -88,7 +88,7 @@ export class BridgeConnection {
     else this.#socket.send(text);
   }
 
-  /** Which of its tabs may count as the user's presence. Whatever a browser reports leads here; little of it changes them. */
+  /** Says which of its tabs may count as the user's presence. Every report leads here, and only changes are sent. */
   allow(allowed: readonly number[]): void {
     const text = messageText({ type: 'presence-policy', allowed });
     if (text !== this.#policy) this.sendText(text);

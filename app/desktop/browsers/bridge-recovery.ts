@@ -35,7 +35,7 @@ export interface BridgeRecovery {
   /** Makes sure that a bridge runs, with fresh delays. */
   ensure(): Promise<BridgeRecoveryState>;
   setEnabled(enabled: boolean): Promise<BridgeRecoveryState>;
-  /** For good. */
+  /** Stops the bridge for good. */
   stop(): Promise<BridgeRecoveryState>;
   state(): BridgeRecoveryState;
 }
@@ -96,7 +96,7 @@ export function createBridgeRecovery(parts: BridgeRecoveryOptions, clock: Timers
       await bridge.close();
       if (!bridge.isListening()) return;
     } catch {
-      // It may still hold the port.
+      // A bridge that fails to close may still hold the port.
     }
     unclosedBridge = bridge;
     errorCode = 'BRIDGE_CLOSE_FAILED';

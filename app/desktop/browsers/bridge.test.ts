@@ -9,7 +9,7 @@ import type { BrowserSnapshot } from './browser-snapshot.ts';
 
 const TOKEN = 'ab12'.repeat(8);
 const SHOES = 'https://shop.example/schuhe';
-/** For browsers that have to answer in time. */
+/** The real clock, for browsers that have to answer in time. */
 const patient = { now: Date.now, steady: () => performance.now(), ...timers };
 /** Waits are a fiftieth of what they are in the app. */
 const clock = {
@@ -178,7 +178,7 @@ test('of what a browser reports, only bounded and clean tabs stay', async (t) =>
       [10, 'https://www.google.com/', 'Geschützter Bereich · www.google.com', false, true],
     ],
   );
-  // An old extension: one list, no word of the focus, and a page that it took for public when its user hid the tab.
+  // An old extension sends one list, no focus, and a hidden tab that it took for public.
   const hidden = { id: 5, url: 'https://docs.google.com/document/d/1a2B3c4D5e6F7g8H9i0J/edit', visible: false };
   browser.send({ type: 'tabs', tabs: [{ url: SHOES }, hidden] });
   await settled(browser);
@@ -218,7 +218,7 @@ test('a command counts only when the browser says that it is done', async (t) =>
   ] as const) {
     assert.equal(await bridge.setTabVisibility(key(who), tab, shown), false);
   }
-  // Many at once: the answers to all of them would end the connection.
+  // The answers to so many commands at once would end the connection.
   const many = Array.from({ length: 20 }, ask);
   for (let count = 0; count < 9; count++) await browser.next('tab-visibility');
   assert.ok(browser.heard.length < 11);

@@ -34,7 +34,7 @@ export interface BridgeOptions {
   getToken(): string;
   /** A browser's tabs, or its name, are new. */
   onTabs(key: string, snapshot: BrowserSnapshot): void;
-  /** One that `returns` has only given up this connection. */
+  /** A browser that `returns` has only given up this connection. */
   onDisconnect(key: string, connection: object, returns: boolean): void;
   onOpenTarget?(target: OpenTarget): Promise<boolean>;
   onWebLogin?(challenge: string): Promise<{ readonly ok: boolean; readonly ticket?: unknown }>;
@@ -52,9 +52,9 @@ export interface Bridge {
   /** True when the browser did it. */
   setTabVisibility(key: string, tab: unknown, visible: unknown): Promise<boolean>;
   updatePlugin(key: string): Promise<boolean>;
-  /** Of which tabs the extension may tell that the user is there. */
+  /** Says of which tabs the extension may tell that the user is there. */
   setPresencePolicy(key: string, tabs: readonly unknown[]): void;
-  /** The pairing token is a new one. */
+  /** Ends all connections, because the pairing token is a new one. */
   revoke(): void;
   close(): Promise<void>;
 }
@@ -136,7 +136,7 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
     hub.changed();
   }
 
-  /** Other types come from newer extensions, and are left alone. */
+  /** Messages of other types come from newer extensions, and are left alone. */
   function receive(connection: BridgeConnection, message: Message): void {
     const { type } = message;
     if (type === 'ping') connection.send({ type: 'pong' });

@@ -53,7 +53,7 @@ test('groups stand in the user’s order, then as they came, then what was added
   assert.deepEqual([edge?.collapsed, edge?.visibleCount, vivaldi?.count, vivaldi?.visibleCount], [true, 1, 1, 0]);
   assert.deepEqual([edge?.tabs[0]?.url, edge?.tabs[0]?.publicHomeProjection], ['https://www.google.com/', true]);
   assert.deepEqual([SHOES, SOCKS, 'https://nobody.example/'].map(browsers.allows), [true, false, true]);
-  // No address of a hidden row gets out, of an excluded one, or of one that is gone.
+  // No address gets out of a row that is hidden, excluded or gone.
   const addresses = browsers.groups.flatMap(({ id, tabs }) => tabs.map((tab) => browsers.shownAddress(id, tab.id)));
   assert.deepEqual(
     addresses.filter((address) => address !== undefined),
@@ -89,7 +89,7 @@ test('what the user hid in the app stays hidden until the browser agrees', () =>
     report('brave', tabs(visible));
     assert.deepEqual(shown(), [['brave', '-1,-2']]);
   }
-  // The browser has had its say: now its own word counts, but for the private tab, of which it knows nothing.
+  // Once the browser has said the same, its own word counts again, but for the private tab, of which it knows nothing.
   report('brave', tabs(true));
   assert.deepEqual(shown(), [['brave', '+1,-2']]);
   assert.equal(shownTabs(browsers.groups[0])[0]?.pageId, roomFor(SHOES)?.id);

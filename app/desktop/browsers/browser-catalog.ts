@@ -15,16 +15,16 @@ export interface BrowserEntry {
   readonly id: string;
   readonly name: string;
   readonly controls: boolean;
-  /** As the app shows them, hidden ones included. */
+  /** All tabs as the app shows them, hidden ones included. */
   readonly tabs: readonly SanitizedTab[];
 }
 
 export interface CatalogRules {
   excluded(host: string): boolean;
-  /** For the home of a site that stands for a private tab. */
+  /** Whether the home of a site that stands for a private tab is excluded. */
   excludedHome(host: string): boolean;
   hiddenPage(url: string): boolean;
-  /** What tabs became by these very rules. */
+  /** The rows that were made of tabs by these very rules. */
   readonly rows: WeakMap<SanitizedTab, BrowserTabRow>;
 }
 
@@ -46,7 +46,7 @@ export function browserGroups(
   { order, collapsed }: BrowserView,
   rules: CatalogRules,
   previousGroups: readonly BrowserGroup[] = [],
-  /** Neither these browsers nor the rules have changed since. */
+  /** Browsers whose groups stay, since neither they nor the rules have changed. */
   resting: ReadonlySet<string> = new Set(),
 ): BrowserGroup[] {
   const byHand = { id: MANUAL, name: 'Manuell hinzugefügt', controls: true, tabs: manual };
@@ -81,7 +81,7 @@ export const isShown = ({ visible, excluded }: BrowserTabRow): boolean => visibl
 /** The very row that stood there before, if nothing in it is new: only what changed travels to the windows. */
 function keepUnchangedRow(row: BrowserTabRow, before: BrowserTabRow | undefined): BrowserTabRow {
   if (!before || row === before) return row;
-  // Of thousands of rows, each time: a list of the fields would cost more than to compare them.
+  // Thousands of rows are compared each time, and a list of their fields would take longer than comparing them.
   for (const field in row) if (row[field as keyof BrowserTabRow] !== before[field as keyof BrowserTabRow]) return row;
   return before;
 }
@@ -90,7 +90,7 @@ function knownRow(tab: SanitizedTab, place: number, rules: CatalogRules): Browse
   const known = rules.rows.get(tab);
   if (known) return known;
   const made = row(tab, place, rules);
-  // Without an id, its place is part of the row.
+  // The row of a tab without an id depends on the tab's place, too.
   if (made && tab.id !== undefined) rules.rows.set(tab, made);
   return made;
 }
@@ -142,11 +142,11 @@ const rowsOf = (groups: readonly BrowserGroup[], pageId: string) =>
 
 /** Where a page stands open in the app. */
 export interface OpenPlace {
-  /** Its user had closed the eye of the page's last tab. Opened anew, it has no mark. */
+  /** The user had hidden the page's last tab. A place that is opened anew has no such mark. */
   hidden?: boolean;
 }
 
-/** One of its tabs is visible. Without any, its user hasn't hidden in what is open of it. */
+/** Whether others may see the user on a page: one of its tabs is visible or, without any tab, a place isn't marked. */
 export function pageAllowed(groups: readonly BrowserGroup[], pageId: string, places: readonly OpenPlace[]): boolean {
   const rows = rowsOf(groups, pageId);
   return rows.length > 0 ? rows.some(isShown) : places.length === 0 || places.some(({ hidden }) => !hidden);

@@ -78,7 +78,7 @@ export function createBrowserRequests(parts: BrowserRequestParts): HandlersOf<'b
     }
     browsers.choose(browser, row.id, visible);
     apply();
-    // The tab behind it is private: its browser keeps it to itself, whatever the app shows of its site.
+    // The tab behind such a row is private: its browser keeps it to itself, whatever the app shows of its site.
     if (row.publicHomeProjection) return { ok: true, browserSynced: false, publicHomeOnly: true } as const;
     const controls = browsers.groups.find(({ id }) => id === browser)?.controls === true;
     const bridge = controls ? parts.bridge() : undefined;

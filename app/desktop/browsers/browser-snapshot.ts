@@ -10,7 +10,7 @@ export interface BrowserSnapshot {
   readonly webAllowed: boolean;
   readonly updateControl: boolean;
   readonly followEnabled: boolean;
-  /** Empty when it doesn't say. */
+  /** Empty when the extension doesn't tell it. */
   readonly version: string;
   readonly platform: Platform;
   readonly name: string;
@@ -19,7 +19,7 @@ export interface BrowserSnapshot {
   /** Absent from old extensions; null when no public tab is in front. */
   readonly focus?: TabFocus | null;
   readonly at: number;
-  /** The connection that it came over: only that one's end takes it away. */
+  /** The connection that brought this snapshot: only when that one ends, the snapshot goes. */
   readonly connection: object;
 }
 
@@ -54,7 +54,8 @@ function readTab(value: unknown, known: ReadonlyMap<unknown, SanitizedTab>): San
   if (before && SENT.every((field) => value[field] === before[field])) return before;
   if (typeof url !== 'string' || url.length > LONGEST_ADDRESS) return null;
   const tab = sanitizeTab({ ...value, id: isTabId(id) ? id : undefined });
-  // An older extension took it for public, and its user has hidden it: the home of its site would show them again.
+  // An older extension may have taken a private tab for public. If the user has hidden it, its site's home must not
+  // show them again.
   const isHidden = value.visible === false && value.privacyRestricted !== true;
   return tab?.privacyRestricted && isHidden ? null : tab;
 }

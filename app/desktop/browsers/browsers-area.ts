@@ -44,7 +44,7 @@ export interface BrowsersParts {
   readonly system: Pick<System, 'programBehind' | 'onResume' | 'openPath' | 'browserExecutable' | 'startBrowser'>;
   /** The extension's builds, one folder for each kind of browser. */
   readonly extensions: string;
-  /** That of the app. */
+  /** The app's language, which may not be the system's. */
   language(): Language;
   readonly version: string;
   /** 0 takes any free port, where no extension looks for the app. */
@@ -56,7 +56,7 @@ export interface BrowsersParts {
   /** The user lets others see on which pages they are. */
   presenceVisible(): boolean;
   isQuitting(): boolean;
-  /** Outside the main window's own page, which asks to go along only while nobody writes in it. */
+  /** Somebody writes outside the main window's page. That page asks to go along only while nobody writes in it. */
   isWriting(): Promise<boolean>;
   /** Brings a pane in front, and the window that has it. */
   show(pane: 'layer' | 'websites'): void;
@@ -102,13 +102,13 @@ export interface Browsers {
   /** The address of a row that is visible and not excluded. */
   visibleRow(browser: unknown, tab: unknown): string | undefined;
   dropFollowProposal(): void;
-  /** What the chat server learns of them. */
+  /** What the chat server learns of the connected browsers. */
   clients(): readonly ClientInfo[];
   readonly requests: HandlersOf<Names>;
   state(): BrowsersState;
   /** The windows have a new state: browsers learn which of their tabs may count as the user's presence. */
   pushed(): void;
-  /** Listens for browsers; when that fails, it goes on trying. Also the way out after it gave up. */
+  /** Listens for browsers; when that fails, it goes on trying. After it gave up, another call begins anew. */
   start(): Promise<void>;
   /** The settings hold another profile now. */
   profileChanged(): void;
@@ -135,7 +135,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
   let bridge: Bridge | undefined;
   let error = '';
 
-  /** In milliseconds: so that going through that many rows takes a small part of the time only. */
+  /** The pause between two rebuilds, in milliseconds, so that many rows take only a small part of the time. */
   const drawingTime = () => browsers.groups.reduce((sum, { count }) => sum + count, 0) / 8;
   const settle = () => {
     if (isQuitting()) return;
@@ -163,7 +163,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
       const before = error;
       error = bridgeError(state);
       const shown = chat.error();
-      // Each new try tells the same: a user who has closed it needn't read it again.
+      // Each new try tells the same error: a user who has closed it needn't read it again.
       if (error !== before && (shown === before || shown === '')) chat.setError(error);
       push();
     },
@@ -209,7 +209,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
           follow.remove(key);
           rebuild();
         };
-        // Meanwhile its pages keep their chats, and what is unread there.
+        // Until the browser is back, its pages keep their chats, and what is unread there.
         if (returns) timers.after(RETURNING, forget);
         else forget();
       },
@@ -231,7 +231,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
     Map.groupBy([...openTargets(config.workspace), ...chat.rooms.sessionPages.values()], (place) =>
       canonicalize(addressOf(place)),
     );
-  /** Each time that something has changed: once a page's tabs have gone, nobody knows any more who had hidden there. */
+  /** Runs after every change: once a page's tabs have gone, nothing else tells that the user had hidden there. */
   function noteHidden(): void {
     const marked = [...openPlaces()].filter(([url, places]) => url !== null && browsers.markHidden(url, places));
     // The marks are saved with the Second Layers that are open: also the next start knows them.

@@ -23,27 +23,27 @@ import type { BrowserSnapshot } from './browser-snapshot.ts';
 import { createVisibility, type Visibility } from './tab-visibility.ts';
 
 export interface ConnectedBrowsers {
-  /** In the order in which they first sent their tabs. */
+  /** What each browser told last, in the order in which they first sent their tabs. */
   readonly snapshots: ReadonlyMap<string, BrowserSnapshot>;
   readonly groups: readonly BrowserGroup[];
   /** True when the user's rules are no longer the same. */
   set(browser: string, snapshot: BrowserSnapshot): boolean;
   /** False when a newer connection of the same browser has taken over. */
   remove(browser: string, connection: object): boolean;
-  /** Holds until the browser itself says the same. */
+  /** Notes the user's choice for a tab. It holds until the browser itself says the same. */
   choose(browser: string, tab: TabId, visible: boolean): void;
   readonly carryOut: Visibility['carryOut'];
-  /** Anew from the snapshots, the pages added by hand and the user's rules. */
+  /** Makes all groups anew from the snapshots, the pages added by hand and the user's rules. */
   refresh(): readonly BrowserEntry[];
-  /** The same, when only browsers have told something new: the others stay as they are. */
+  /** Makes only those groups anew whose browsers have told something new. The user's rules must be the same. */
   refreshReported(): readonly BrowserEntry[];
   row(browser: unknown, tab: unknown): BrowserTabRow | undefined;
   /** The address of a row that others may see. */
   shownAddress(browser: unknown, tab: unknown): string | undefined;
   allows(url: string): boolean;
-  /** The same where no browser shows the page any more: then it is as its user left it in what is open of it. */
+  /** Like `allows`, also for a page that no browser shows any more: then the places where it is open tell it. */
   allowsOpen(url: string, places: readonly OpenPlace[]): boolean;
-  /** Notes in what stands open of that page whether its user hides there, and tells whether that is new. */
+  /** Notes in the places where a page is open whether the user hides there, and tells whether that is new. */
   markHidden(url: string, places: readonly OpenPlace[]): boolean;
 }
 
@@ -63,7 +63,7 @@ export function createConnectedBrowsers(parts: {
     rows: new WeakMap(),
   });
   let rules = rulesNow();
-  /** Of each browser that has told nothing new since. */
+  /** The entries of browsers that have told nothing new since. */
   const resting = new Map<string, BrowserEntry>();
 
   function entry(id: string, { name, controls, tabs }: BrowserSnapshot): BrowserEntry {
@@ -121,7 +121,7 @@ export function createConnectedBrowsers(parts: {
       snapshots.set(browser, snapshot);
       resting.delete(browser);
       if (before?.connection === snapshot.connection) return takeShown(browser, before.tabs, snapshot.tabs);
-      // It never heard what was asked of it in between. Whatever its user hid there has a rule, too.
+      // A browser that was away never heard what was asked of it. Whatever the user hid there has a rule, too.
       visibility.remove(browser);
       return false;
     },

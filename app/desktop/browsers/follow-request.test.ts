@@ -45,7 +45,7 @@ test('while chats are off, following a tab closes the window of its own and leav
     redockChat: () => workspace.windows.close('websites', true),
     push() {},
   });
-  // It waits for whoever writes outside the main window's page, unless they come back to what is shown.
+  // The app doesn't go along while somebody writes outside the main window's page.
   follow.observe('brave', { tabs }, true);
   assert.deepEqual(await request.run({ key: 1 }, 'main'), { ok: false });
   assert.equal(follow.pending()?.key, 1);

@@ -15,7 +15,7 @@ import { launcher } from './native-registration.ts';
 const TOKEN = '0123456789abcdef'.repeat(2);
 const [id = ''] = ids();
 const origin = `chrome-extension://${id}/`;
-/** What the browser takes the extension's id from. */
+/** The key from which the browser makes the extension's id. */
 const KEY =
   'MIIBIjANBgkqhkiG9w0BAQEFAAOCAQ8AMIIBCgKCAQEAl16VPWCrfli3+RwAToDn2YiE0clCL5Z58eisq+tNCGmaNLxDpq59gF9+9aWjs5dyd5XRKSdOfEAeQpSHh8AMcjYTWV2D7iGw1IJo+8r88RXgXEnrO1u33xDrpF8gdJhW5Ut6auSARgU3oMSssGh3uVW5b5ATQMpxGuPWAuOqjfgi/8rCJV/DSH+MhjMvKwb7LfPefBPF5mXKSMQLCQDFRhL9pufputJXhu97HgQ6gN2pwXEKybEarA8FlWnCLc91CJYzWqK5oCI/BGcJ/4KnsHkVbQsd6dPzywcV2D5OsI4jQAlzuB00YzugrRtV4TW4IUA3C/QFkbesmA8iFW914wIDAQAB';
 const nothing = () => {
@@ -32,7 +32,7 @@ const sealed = (profile: string) => sealValue(pairingSecrets(profile, noStorage)
 
 test('a browser fetches the token for our extension while the app is not running', async (t) => {
   const profile = profileWith('');
-  // As large as settings may get.
+  // The settings may get as large as this.
   const pairingToken = sealed(profile);
   writeFileSync(
     join(profile, 'settings.json'),

@@ -82,7 +82,7 @@ export interface HostInput {
   readonly inspect: InspectProcess;
 }
 
-/** The one answer. */
+/** Gives the answer for the browser. */
 export async function serve(hostInput: HostInput): Promise<object> {
   const refusedReply = { ok: false };
   try {

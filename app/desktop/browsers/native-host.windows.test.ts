@@ -29,7 +29,7 @@ test('browsers find the host in the registry, and it answers from any user’s f
   const { path, allowed_origins: origins } = JSON.parse(readFileSync(manifest, 'utf8'));
   assert.deepEqual(origins, [`chrome-extension://${ids()[0]}/`]);
 
-  // As Chromium starts it.
+  // Chromium starts the host with this command line.
   const line = `/d /c ""${path}" ${origins[0]} --parent-window=0"`;
   const host = spawn('cmd.exe', [line], { windowsVerbatimArguments: true, stdio: ['pipe', 'pipe', 'inherit'] });
   host.stdin.write(frame({ type: 'pair' }));

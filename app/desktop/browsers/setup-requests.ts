@@ -29,7 +29,7 @@ export interface SetupParts {
   /** The installer's choice waits to be carried out. */
   readonly pending: boolean;
   readonly system: Browsers;
-  /** That of the app. */
+  /** The app's language, which may not be the system's. */
   language(): Language;
   bridge(): Bridge | undefined;
   snapshot(key: string): BrowserSnapshot | undefined;

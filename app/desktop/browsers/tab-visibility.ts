@@ -8,7 +8,7 @@ export interface Visibility {
   set(browser: string, tab: TabId, visible: boolean): void;
   /** Asks the browser to do what the user chose for the tab. */
   carryOut(browser: string, tab: TabId, ask: () => Promise<boolean>): Promise<boolean>;
-  /** The browser is still at that: what it says of the tab is the app's doing, and maybe an earlier choice. */
+  /** The browser still applies a choice: what it says of the tab is the app's doing, and maybe an earlier choice. */
   isAwaited(browser: string, tab: TabId | undefined): boolean;
   apply(browser: string, tabs: readonly SanitizedTab[]): readonly SanitizedTab[];
   remove(browser: string): void;

@@ -76,7 +76,7 @@ test('what is new in a chat that nothing shows any more doesn’t count', async 
   const [page = '', site = ''] = chat.rooms.catalogue.keys();
   for (const [id, room] of ['gone'.padEnd(64, '0'), page, site, GLOBAL_ROOM].entries())
     chat.store.receive({ id: `${id}`, room, sender: 'jonas', name: 'Jonas', text: 'Hallo', at: 1 });
-  // A Second Layer had the first alone, and shows another page now.
+  // A Second Layer alone had the first room, and shows another page now.
   parts.onSynced();
   assert.deepEqual([...chat.store.unread.keys()], [page, site, GLOBAL_ROOM]);
 });
@@ -173,7 +173,7 @@ test('what was closed once about the connection comes back only after something 
   fail();
   assert.deepEqual(reads, ['Nicht erreichbar.', '', 'Nicht erreichbar.']);
 
-  // What others tell stays, whatever becomes of the connection.
+  // An error from elsewhere stays, whatever becomes of the connection.
   chat.setError('Die Anmeldung ist abgelaufen.');
   fail();
   parts.onError('Zu viele Nachrichten.');

@@ -31,12 +31,12 @@ export interface ChatParts {
   /** The windows that show the chats: the main one, or one of their own. */
   websitesWindow(): ShellWindow | undefined;
   inboxWindow(): ShellWindow | undefined;
-  /** Brings the latter forward. */
+  /** Brings the window with the conversations forward. */
   showInbox(): void;
   revealForMessage(): void;
   /** Somebody else wrote in the community chat. */
   onCommunityMessage(): void;
-  /** In the user's browser; fails when nothing opens it. */
+  /** Opens the address in the user's browser; fails when nothing opens it. */
   openAddress(url: string): Promise<void>;
   save(): void;
   readonly change: ChangeSettings;
@@ -58,7 +58,7 @@ export interface LinkParts {
   /** The server took the list of rooms. */
   onSynced(): void;
   onError(text: string): void;
-  /** What failed before went well: nobody needs to read of it any more. */
+  /** Something works again that had failed: nobody needs to read of the failure any more. */
   onWorking(): void;
   /** Somebody's words were refused with this text. They read it where they wrote, so no other place need tell it. */
   onAnswered(refusal: string): void;
@@ -90,9 +90,9 @@ export interface Chat {
     ReturnType<typeof createMessageRequests> &
     HandlersOf<'unseen-panes'>;
   hidden(): PageRules;
-  /** Shown, in front, and that chat open. */
+  /** That chat is open and shown, in the window in front. */
   isReading(room: string): boolean;
-  /** The same for a personal conversation, or a group's. */
+  /** Like `isReading`, for a personal conversation or a group's. */
   isReadingTalk(conversation: string): boolean;
   state(): ChatState;
   stateFor(key: WindowKey): Pick<AppState, 'globalChat'>;
@@ -101,7 +101,7 @@ export interface Chat {
   /** The line that tells what went wrong. */
   error(): string;
   setError(text: string): void;
-  /** What was said with these words is over. */
+  /** Takes these words away if they still stand there, because what they told is over. */
   forgetError(text: string): void;
   /** Name, server or identity changed: messages of the old connection don't belong to the new one. */
   reconnect(): void;
@@ -113,7 +113,7 @@ export function createChat(parts: ChatParts): Chat {
   const { config, layers, push, save } = parts;
   const store = new MessageStore();
   let hidden = pageRules(config.hiddenPages);
-  /** What others told, such as a sign-in that failed: the chat's own words come and go, and never take its place. */
+  /** An error from elsewhere, such as a sign-in that failed. The chat's own complaints never take its place. */
   let told = '';
   /** What the chat server or the way to it said last, as long as nothing has worked since. */
   let complaint = '';
@@ -122,7 +122,7 @@ export function createChat(parts: ChatParts): Chat {
   let unseen: readonly unknown[] = [];
 
   function complain(text: string): void {
-    // Without a network each new try fails alike: a user who has closed it needn't read it every few seconds.
+    // Without a network each new try fails alike: a user who has closed the error needn't read it every few seconds.
     if (text === complaint) return;
     complaint = text;
     isComplaintClosed = false;
@@ -130,7 +130,7 @@ export function createChat(parts: ChatParts): Chat {
   }
   const error = () => told || (isComplaintClosed ? '' : complaint);
   const setError = (text: string) => {
-    // Closed by its reader, or over.
+    // The user has closed the line while it showed the chat's own complaint.
     if (!text && !told) isComplaintClosed = true;
     told = text;
     push();
@@ -157,7 +157,7 @@ export function createChat(parts: ChatParts): Chat {
     isReading,
     wanted() {
       if (config.chatDisabled) return { ids: [], contexts: {} };
-      // Of the chats of hundreds of tabs, not all fit: first come those that somebody has open.
+      // The server's list may be too short for the chats of hundreds of tabs: those that somebody has open come first.
       const open = rooms.tabs.all().filter(({ unused }) => !unused);
       const priorityRooms = [
         rooms.selected,
@@ -167,7 +167,7 @@ export function createChat(parts: ChatParts): Chat {
         ...open.map(({ room }) => room),
       ];
       const others = [...rooms.catalogue.keys()].sort();
-      // There may be thousands, and this runs after each change of a page.
+      // There may be thousands of rooms, and this runs after each change of a page.
       const contexts: Record<string, { readonly url: string }> = { ...layers.roomContexts() };
       for (const [id, room] of rooms.catalogue) contexts[id] = room;
       return {
@@ -181,7 +181,7 @@ export function createChat(parts: ChatParts): Chat {
     },
     onCommunityMessage: parts.onCommunityMessage,
     onSynced() {
-      // Some were kept by a Second Layer alone. It shows another page now, and a count of theirs would lead nowhere.
+      // Rooms that a Second Layer alone kept go when it shows another page: a count of theirs would lead nowhere.
       store.keep(new Set([GLOBAL_ROOM, ...rooms.catalogue.keys(), ...layers.roomIDs()]));
       dashboardRevision++;
       if (rooms.selected) link.loadHistory(rooms.selected);
@@ -198,7 +198,7 @@ export function createChat(parts: ChatParts): Chat {
   const chatsWindow = () => (config.workspace.detached.websites ? parts.websitesWindow() : undefined);
   const unreadTotal = () => store.total() + layers.unread();
   const rooms = createRooms({ ...parts, store, link, isReading, hidden: () => hidden });
-  /** The very same as long as nothing in it is new: there may be thousands, and only others travel to the windows. */
+  /** A room keeps its very row until something in it is new: of thousands, only changed rows travel to the windows. */
   const rows = new WeakMap<ChatRoom, ListedRoom>();
   function rowOf(room: ChatRoom): ListedRoom {
     const [count, unread] = [link.counts.get(room.id) ?? 0, store.unread.get(room.id) ?? 0];
@@ -256,7 +256,7 @@ export function createChat(parts: ChatParts): Chat {
       complaint = '';
       store.clear();
       rooms.rebuild();
-      // Where the chats are off now, no accepted list of rooms will tell the dashboard and the layers of it.
+      // If the chats are off now, no accepted list of rooms will tell the dashboard and the layers of it.
       layers.refresh();
       dashboardRevision++;
       link.connect();

@@ -46,17 +46,17 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   let selfId = '';
   let joined = new Set<string>();
   let lastSync = '';
-  /** The server took the last list of rooms, or not. */
+  /** The server refused the last list of rooms. */
   let roomsRefused = false;
   /** Rooms that were given up, until the server has taken a list without them. */
   const forgotten = new Set<string>();
-  /** Of the next connection, or, while connected, of the next list of rooms. */
+  /** Cancels the next attempt to connect or, while connected, to send the list of rooms. */
   let cancelRetry = () => {};
   const counts = new Map<string, number>();
   const historyAsked = new Map<string, number>();
   /** The last words in each room that failed: the server may have them, and they go out again as the same message. */
   const unanswered = new Map<string, { readonly text: string; readonly requestId: string; readonly stood: number }>();
-  /** Once they stand there, the same words are said anew: as the same message, the server would pass over them. */
+  /** If failed words stand in their room after all, the same words are a new message: the server drops a known one. */
   function settleUnanswered(): void {
     for (const [room, { text, stood }] of unanswered)
       if (rooms.store.standing(room, text) > stood) unanswered.delete(room);
@@ -80,7 +80,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       rooms.store.rememberSelf(id);
       // Only the server that gave the token knows whose it is, and only while it is the current one.
       if (!record || !sameAccount(account, captureAccount(config))) return;
-      // The profile is that of the account that signed in.
+      // The profile belongs to the account that signed in, and takes over no other one's name.
       if (config.account && config.account.id !== record.id) return;
       rooms.store.rememberSelf(record.id);
       config.account = record;
@@ -127,7 +127,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     try {
       listen(openTransport(parts, account?.token ?? '', clock));
     } catch {
-      // A server key, for instance, that no header can carry.
+      // The settings may hold something unusable, such as a server key that no header can carry.
       rooms.onError('Server nicht erreichbar.');
       onSocketClosed();
     }
@@ -177,7 +177,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     show('Offline · neuer Versuch in 5 Sekunden');
   }
 
-  /** For failures on the connection of this moment. One that ended it has given its reason already. */
+  /** Reacts to failures only while the connection of this moment stands. What ended it has told its reason already. */
   function whileOpen(react: (reason: string) => void): (error: Error) => void {
     const own = socket;
     return ({ message }) => {
@@ -198,7 +198,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       socket: socketAtStart,
       room: words.room,
       isOwn: (sender) => sender === selfId,
-      // Words that waited for others don't go to the next server.
+      // Words that waited their turn don't go to the next server.
       send: async () => (socketAtStart === socket ? transmit(words) : Promise.reject(new UserError(NOT_CONNECTED))),
     });
   }
@@ -206,7 +206,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   function sync(force: boolean): void {
     if (!connected) return;
     const { ids, contexts } = rooms.wanted();
-    // Only joining a room brings its history and who is there: one that is wanted again at once is left first.
+    // Only joining a room brings its history and who is there: one that was given up and is wanted again is left first.
     const others = ids.filter((id) => !forgotten.has(id));
     if (others.length < ids.length) submit(syncPayload(others, contexts), false);
     submit(syncPayload(ids, contexts), force);
@@ -230,7 +230,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
         lastSync = '';
         roomsRefused = true;
         rooms.onError(reason);
-        // Nobody else would ask again: connected, and yet in no room.
+        // Nobody else would ask again, and the app would be connected and yet in no room.
         cancelRetry();
         cancelRetry = clock.after(RETRY, () => sync(true));
       }),

@@ -5,15 +5,15 @@ export interface ChatLink {
   readonly connected: boolean;
   readonly connectionText: string;
   readonly selfId: string;
-  /** Who is there, by room. */
+  /** How many people are there, by room. */
   readonly counts: ReadonlyMap<string, number>;
   connect(): void;
   isJoined(room: string): boolean;
   loadHistory(room: string): void;
   sync(force: boolean): void;
-  /** A room is no longer anybody's. */
+  /** Forgets a room that nothing needs any more. */
   forget(room: string): void;
-  /** Fails with a text for the user when nothing could be sent. Without `context` the room's own page is it. */
+  /** Fails with a text for the user when nothing could be sent. Without `context`, it carries the room's own page. */
   send(message: {
     readonly type: 'chat';
     readonly room: string;
@@ -23,7 +23,7 @@ export interface ChatLink {
   }): Promise<void>;
   /** A request that the server answers; only over HTTP. Nothing where the connection offers none. */
   readonly dispatch: ((message: object) => Promise<Readonly<Record<string, unknown>>>) | undefined;
-  /** The same for the signed-in account while its owner chats as a guest. */
+  /** Like `dispatch`, for the signed-in account while its owner chats as a guest. */
   dispatchAsMember(message: object): Promise<{ readonly deleted?: boolean }>;
   participants(room: string): Promise<ParticipantList>;
   close(): void;

@@ -6,8 +6,8 @@ import type { Rooms } from './room-catalog.ts';
 const MOST_ABSENT = 500;
 
 /**
- * Saved tabs of pages that aren't there now come back with their pages; older ones are let go. First those that
- * nobody used: a map gives a new address with every move.
+ * Saved tabs of pages that aren't there now come back with their pages. When there are too many, those go first that
+ * nobody used: a site with a map gives a new address with every move.
  */
 function keptTabs(absent: readonly SavedChatTab[]): SavedChatTab[] {
   let spare = absent.length - MOST_ABSENT;

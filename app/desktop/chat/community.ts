@@ -14,9 +14,9 @@ export function createCommunity(parts: {
   readonly config: AppSettings;
   isWebsiteOpen(): boolean;
   revealForMessage(): void;
-  /** Its window comes forward, and tells when the chats are off. */
+  /** Brings the window of the conversations forward. It tells the user when the chats are off. */
   showInbox(): void;
-  /** It stands there now, and didn't before or was asked for. */
+  /** The chat is open now, and wasn't before or was asked for. */
   shown(automatic: boolean): void;
   save(): void;
   push(): void;
@@ -27,13 +27,13 @@ export function createCommunity(parts: {
   function show(automatic: boolean): void {
     const { workspace } = config;
     if (automatic) {
-      // By itself it only takes a free place: nobody's page, chat or conversation goes for a stranger's word.
+      // By itself, the chat only takes a free place: nobody's page, chat or conversation goes for a stranger's word.
       if (workspace.conversation || !mayComeByItself(workspace, 'inbox', parts.isWebsiteOpen())) {
         push();
         return;
       }
     } else if (config.chatDisabled) {
-      // It has no place then: another pane would go for nothing.
+      // While the chats are off, this one has no place: another pane would go for nothing.
       parts.showInbox();
       return;
     }
@@ -42,7 +42,7 @@ export function createCommunity(parts: {
     const before = layoutText();
     place(workspace, 'inbox');
     Object.assign(workspace, { globalOpen: true, lastInbox: 'global', conversation: '', privateMode: 'split' });
-    // Every message to the community comes by here.
+    // Every message to the community leads here, and mostly moves nothing.
     if (layoutText() !== before) save();
     const wasOpen = open;
     open = true;

@@ -6,7 +6,7 @@ import type { ClientInfo } from '../../shared/chat/chat-exchange.ts';
 import { HttpTransport, TransportError, type TransportHost } from '../../shared/chat/http-transport.ts';
 import { releaseInfo } from '../../shared/updates/release-info.ts';
 
-/** New with every start of the app. */
+/** How the server tells apps apart: the instance is new with every start. */
 const clientInfo: ClientInfo = {
   instance: randomBytes(16).toString('hex'),
   version: releaseInfo.version,
@@ -27,7 +27,7 @@ const hostOf = (fetch: Fetch, clock: Timers): TransportHost => ({
 export interface DesktopTransportOptions {
   /** The chat server's own key. */
   readonly token: string;
-  /** Only towards the server that gave it. */
+  /** Empty for every server but the one that gave the token. */
   readonly accountToken: string;
   readonly guestKey: string;
   pluginInfo(): readonly ClientInfo[];

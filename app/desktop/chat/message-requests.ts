@@ -34,7 +34,7 @@ export function createMessageRequests(
     'send-message': unchecked((value) =>
       answer(async () => {
         if (config.chatDisabled) throw new UserError('Webseiten-Chats sind ausgeschaltet.');
-        // A switch in flight must not carry a text into another public chat, nor keep one that waited for others.
+        // The text names its room: meanwhile somebody may have turned to another public chat, where it must not go.
         const room = isRecord(value) ? value.room : rooms.selected;
         if (!link.connected || config.paused || typeof room !== 'string' || !rooms.catalogue.has(room)) {
           throw new UserError('Der Chat ist gerade nicht verbunden.');
@@ -65,9 +65,9 @@ export function createMessageRequests(
         const wish = { type: 'message-delete', id, room };
         const isDeleted =
           (await link.dispatch(wish)).deleted === true ||
-          // Gone is gone: the first answer may have been lost.
+          // The answer to an earlier attempt may have been lost, and the message is gone already.
           store.isDeleted(room, id) ||
-          // Somebody who chats as a guest now may have said it with their account.
+          // Somebody who chats as a guest now may have written it with their account.
           (config.chatIdentity === 'guest' && (await link.dispatchAsMember(wish)).deleted === true);
         if (!isDeleted) throw new UserError('Die Löschung wurde nicht bestätigt.');
         store.deleteMessage(room, id);
@@ -88,7 +88,7 @@ export function createMessageRequests(
         // A guest has a list of their own there, and doesn't read anyone whom their account has blocked either.
         const others = config.chatIdentity === 'guest' && isSignedIn(config) ? await parts.blocked() : [];
         const peers = [...new Set([...items.filter(isRecord).map(({ target }) => String(target)), ...others])];
-        // The windows ask again and again whom they hide. A room may have nothing to read any more.
+        // The windows ask this again and again. Only when the list has changed, a room may have other messages to read.
         if (store.block(peers)) parts.push();
         return { items: peers.map((target) => ({ target })), ok: true };
       }),

@@ -27,13 +27,13 @@ export class MessageStore {
   readonly unread = new Map<string, number>();
   readonly #seen = new Map<string, RecentIds>();
   readonly #deleted = new Map<string, RecentIds>();
-  /** What came last while its room was read. It may have come out of sight. */
+  /** The latest messages that came while somebody read their room, and that may stand below what they see of it. */
   readonly #passed = new Map<string, RecentIds>();
   /** Rooms whose first history has arrived: it is the baseline and counts nothing. */
   readonly #initialized = new Set<string>();
-  /** Every id that this app had on the server: a reconnect gives a new one. And the account's, which has other apps. */
+  /** Every id that this app had on the server, since a reconnect gives a new one, and that of the user's account. */
   readonly #ownSenders = new Set<string>();
-  /** No window shows their messages: a count of them would lead to nothing. */
+  /** Blocked people: no window shows their messages, and a count of them would lead to nothing. */
   readonly #blocked = new Set<string>();
 
   rememberSelf(id: string): void {
@@ -44,14 +44,14 @@ export class MessageStore {
     return this.#ownSenders.has(sender);
   }
 
-  /** True when these are others than before. */
+  /** True when other people are blocked than before. */
   block(peers: readonly string[]): boolean {
     const isSame = peers.length === this.#blocked.size && peers.every((peer) => this.#blocked.has(peer));
     if (isSame) return false;
     const unread = [...this.unread].map(([room, count]) => [room, count, this.#news(room).slice(-count)] as const);
     this.#blocked.clear();
     for (const peer of peers) this.#blocked.add(peer);
-    // What they wrote before nobody sees any more, and so nobody could read it.
+    // Nobody sees any more what these people wrote before, so it can't stay unread.
     for (const [room, count, news] of unread)
       this.#setUnread(room, count - news.filter((message) => !this.isNews(message)).length);
     return true;
@@ -66,7 +66,7 @@ export class MessageStore {
     else this.unread.delete(room);
   }
 
-  /** Somebody else wrote it whom the user reads. */
+  /** Somebody else wrote the message, and the user hasn't blocked them. */
   isNews(message: ChatMessage): boolean {
     const { sender, accountId = '' } = message;
     return !this.isOwn(sender) && !this.isOwn(accountId) && !this.#blocked.has(peerOf(message));
@@ -111,7 +111,7 @@ export class MessageStore {
   #dropDeleted(room: string, list: readonly ChatMessage[]): void {
     const ids = new Set(list.map(({ id }) => id));
     const [oldest] = list;
-    // A full one says nothing of what came before it.
+    // A history of full length says nothing of what came before it.
     const since = oldest && list.length >= SHOWN ? oldest.at : Number.NEGATIVE_INFINITY;
     for (const { id, at } of this.messages.get(room) ?? [])
       if (at > since && !ids.has(id)) this.deleteMessage(room, id);
@@ -127,7 +127,7 @@ export class MessageStore {
     const last = list.findIndex((message) => message.id === id);
     if (id && last < 0) return;
     const news = list.slice(last + 1).filter((message) => this.#passed.get(room)?.has(message.id)).length;
-    // From now on they count as everything else does.
+    // They are unread from now on, and must not be counted twice.
     this.#passed.delete(room);
     if (news) this.unread.set(room, (this.unread.get(room) ?? 0) + news);
   }
@@ -156,7 +156,7 @@ export class MessageStore {
       part.delete(room);
   }
 
-  /** All others are forgotten. */
+  /** Forgets all other rooms. */
   keep(rooms: ReadonlySet<string>): void {
     for (const room of [...this.#initialized, ...this.messages.keys()]) if (!rooms.has(room)) this.remove(room);
   }

@@ -1,4 +1,4 @@
-// Pages that the user hid for good, in every browser. Only that page, not its site.
+// Pages that the user hid for good, in every browser. The rest of their sites isn't hidden.
 import { projectPublicTab } from '../../shared/addresses/public-tab-context.ts';
 import { canonicalize } from '../../shared/addresses/urls.ts';
 
@@ -11,7 +11,7 @@ export interface PageRules {
   set(url: string, hidden: boolean): boolean;
 }
 
-/** What has come to count as private is shown as the home of its site: anyone who had hidden it stays hidden there. */
+/** A hidden page that counts as private by now is shown as the home of its site, so the user stays hidden there. */
 const pageOf = (saved: unknown): string | null =>
   canonicalize(saved) ?? (typeof saved === 'string' ? canonicalize(projectPublicTab({ url: saved })?.url) : null);
 

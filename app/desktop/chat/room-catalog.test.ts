@@ -51,7 +51,7 @@ test('a page gives its room and that of its site, unless something speaks agains
   const shown = (...tabs: readonly SanitizedTab[]) => ({ browsers: [{ name: 'Brave', tabs }] });
   const byHand = { manualPages: [shoes] };
   const session = { sessionPages: [shoes] };
-  // It stands for its site's home.
+  // A private tab stands for its site's home.
   const secret = { url: 'https://shop.example/login?token=abc', title: '' };
   const cases: readonly (readonly [what: string, inputs: Partial<CatalogInputs>, rooms: number])[] = [
     ['a tab', shown(tab(SHOES)), 2],
@@ -61,7 +61,7 @@ test('a page gives its room and that of its site, unless something speaks agains
     ['one that was hidden since', { manualPages: [{ ...shoes, visible: false }] }, 0],
     ['a private one', { manualPages: [secret] }, 2],
     ['a private one that was hidden since', { manualPages: [{ ...secret, visible: false }] }, 0],
-    // No server would take it: the page that proves it is a bank's.
+    // No server would take the room: the page that proves it is a bank's.
     ['a bank', { manualPages: [{ url: 'https://www.paypal.com/', title: '' }] }, 0],
     ['a page of this session', session, 2],
     ['one without its chat', { sessionPages: [{ ...shoes, chatEnabled: false }] }, 0],

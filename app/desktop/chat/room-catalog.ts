@@ -16,20 +16,20 @@ export interface SessionPage {
   readonly url: string;
   readonly title: string;
   readonly chatEnabled?: boolean;
-  /** Its user has hidden there. */
+  /** The user has hidden there. */
   hidden?: boolean;
 }
 
 export interface CatalogInputs {
   readonly paused: boolean;
-  /** In the order in which the browsers first sent their tabs. */
+  /** The connected browsers, in the order in which they first sent their tabs. */
   readonly browsers: readonly { readonly name: string; readonly tabs: readonly SanitizedTab[] }[];
   readonly manualPages: Iterable<Readonly<PageRecord>>;
   readonly sessionPages: Iterable<SessionPage>;
   /** Hosts whose pages, and those of their subdomains, give no rooms. */
   readonly excluded: readonly string[];
   isHidden(url: string): boolean;
-  /** Its user lets others see them there. */
+  /** The user lets others see them on this page. */
   pageAllowed(url: string): boolean;
 }
 
@@ -51,7 +51,7 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
     }
   };
   for (const browser of inputs.browsers) for (const tab of browser.tabs) add(tab, browser.name, false);
-  // Checked here: the home of a private site is shown whatever its tab says.
+  // Hidden pages are left out before the projection: it makes the home of a private site visible whatever its tab says.
   for (const page of inputs.manualPages) if (page.visible !== false) add(projectPublicTab(page), 'Manuell', true);
   for (const page of inputs.sessionPages) {
     if (page.chatEnabled !== false && inputs.pageAllowed(page.url)) add(projectPublicTab(page), 'Diese Sitzung', false);
@@ -78,13 +78,13 @@ function retitled(previousBrowsers: Browsers, currentBrowsers: Browsers): readon
   return isSame && previousBrowsers.length === currentBrowsers.length ? changedTabs : undefined;
 }
 
-/** Nothing but titles may have changed since: then only their rooms are made anew, however many there are. */
+/** Makes only those rooms anew whose titles have changed. Gives nothing when anything else has changed as well. */
 export function retitle(rooms: Rooms, before: Browsers, inputs: CatalogInputs): Rooms | undefined {
   const changed = retitled(before, inputs.browsers);
   if (!changed) return undefined;
   const pageOf = ({ url }: SanitizedTab) => publicChats(url)?.page.id;
   const pages = new Set(changed.map(pageOf));
-  // Mostly nobody else shows the page: then no other tab is asked for its own.
+  // Mostly no other tab shows these pages: then the others needn't be looked at.
   const isAlone = pages.size === changed.length && [...pages].every((id) => id && rooms.get(id)?.tabs === 1);
   const belongs = (tab: SanitizedTab) => (isAlone ? changed.includes(tab) : pages.has(pageOf(tab)));
   const browsers = inputs.browsers.map(({ name, tabs }) => ({ name, tabs: tabs.filter(belongs) }));
@@ -129,7 +129,7 @@ function addTabToDraft(draft: Draft, room: ScopedPageRoom | SiteRoom, tab: Tab, 
   }
 }
 
-/** For the chat server, which knows nothing of titles. */
+/** The chat server, which knows nothing of titles, would see no difference. */
 export const sameRooms = (some: Rooms, others: Rooms): boolean =>
   some.size === others.size && [...some.values()].every(({ id, url }) => others.get(id)?.url === url);
 

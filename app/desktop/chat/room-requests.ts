@@ -30,7 +30,7 @@ export interface RoomRequestParts {
   openAddress(url: string): Promise<void>;
   /** The chats may have a window of their own, behind the one where somebody chose a tab. */
   showChats(): void;
-  /** That window has nothing to show any more. */
+  /** Closes the chats' own window, which has nothing to show any more. */
   closeChatsWindow(): void;
   save(): void;
   readonly change: ChangeSettings;
@@ -68,7 +68,7 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
       rooms.closeWebsiteChat();
       parts.closeChatsWindow();
     } else if (nextTab && isPlaced(config.workspace, 'websites')) {
-      // Only there: anyone who tidies up beside something else doesn't want a chat to open.
+      // While the chats have no place, anyone who tidies up their tabs doesn't want a chat to open.
       rooms.selectTab(nextTab.room, nextTab.page);
     }
     rooms.pruneSession();
@@ -109,7 +109,7 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
     },
     'toggle-pause': {
       check: (paused) => (typeof paused === 'boolean' ? paused : undefined),
-      // Pressed again while nothing seems to happen, "pause" makes nobody visible.
+      // The page says what it wants: "pause", pressed again while nothing seems to happen, must make nobody visible.
       run(paused = !config.paused) {
         Object.assign(config, RESUMED, { paused });
         save();

@@ -24,7 +24,7 @@ export interface RoomSources {
   retitle(browsers: Browsers): boolean;
   /** A source gives the page's chat: it stays wherever somebody turns. */
   isGiven(page: string): boolean;
-  /** Those of this moment, also of the page that is shown and outlives its tab. `last` was shown from `before`. */
+  /** The rooms of this moment, also of a shown page that has outlived its tab. `last` was shown from `before`. */
   rooms(last: Selection, before: Rooms): Rooms;
   /** The settings hold another profile now. */
   profileChanged(): void;
@@ -77,7 +77,7 @@ export function createRoomSources(parts: {
     isGiven: (page) => given.has(page),
     rooms(last, before) {
       for (const page of stayingPages(given, config.workspace, last, before)) {
-        // None where its user has hidden since.
+        // A page gives no rooms if the user has hidden there since.
         const rooms = collectRooms({ ...inputs([]), manualPages: [], sessionPages: [page] });
         if (rooms.size > 0) return new Map([...given, ...[...rooms].filter(([id]) => !given.has(id))]);
       }

@@ -18,7 +18,7 @@ async function openBeside() {
   const { rooms } = chat;
   const { workspace } = config;
   const hidden = new Set<string>();
-  /** Where they are in the middle of a sentence. */
+  /** The chat in which they are in the middle of a sentence. */
   let written: string | null = null;
   /** They closed one chat of several: the next one came in its place, whatever board stands beside it. */
   let isMixed = false;
@@ -63,7 +63,7 @@ async function openBeside() {
       await call('toggle-pause', true, 'main');
       assert.equal(rooms.catalogue.size, 0);
       await call('toggle-pause', false, 'main');
-      // What they had begun waits as a draft where its page is gone.
+      // If the chat's page is gone, what they had begun waits as a draft.
       if (rooms.selected !== written) written = null;
     },
     async 'turn to the whole site'() {
@@ -85,7 +85,7 @@ async function openBeside() {
       if (!slots(workspace).includes('websites')) isMixed = false;
       await act({ place: 'websites', position: 'right' });
     },
-    /** The next one stands there, or the chat alone. */
+    /** The next board stands there, or the chat alone. */
     'close the board': () => {
       isMixed = true;
       return act({ close: 'layer' });

@@ -70,7 +70,7 @@ test('pages of the console open beside it, its files are saved, and other addres
     id,
   ]);
 
-  // One that was there for a file alone goes with it.
+  // A window that was there for a file alone goes with it.
   site.answers = (url) => (url.includes('zip') ? 'file' : 'page');
   for (const address of [`${HOST}/a.zip?now`, `${HOST}/control-room/#users`]) site.opens(address);
   await until(() => site.beside.every(({ loaded }) => loaded.length) && site.beside.length === 2);

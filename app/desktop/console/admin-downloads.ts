@@ -22,7 +22,7 @@ export function downloadURL(address: string): boolean {
 }
 
 export interface DownloadOptions {
-  /** Whatever it may not open itself. */
+  /** Takes the addresses that the window may not open itself. */
   elsewhere?(address: string): void;
   /** A download could not begin. */
   onFailure?(message: string): void;
@@ -35,7 +35,7 @@ export function installAdminDownloads(window: SiteWindow, options: DownloadOptio
     installAdminDownloads(beside, options);
     let hasPage = false;
     beside.on('navigated', () => (hasPage = true));
-    // It was there for nothing but the file.
+    // A window without a page was there for nothing but the file.
     beside.on('saved', () => hasPage || void beside.close());
     await beside.load(address);
   }
@@ -49,7 +49,7 @@ export function installAdminDownloads(window: SiteWindow, options: DownloadOptio
     if (!ownURL(address)) elsewhere?.(address);
     // The page is still busy with its click.
     else if (downloadURL(address)) setImmediate(() => void save(address));
-    // It shows by itself what went wrong.
+    // The new window shows by itself what went wrong.
     else openBeside(address).catch(() => {});
   });
   return { downloadURL };

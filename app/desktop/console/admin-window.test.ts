@@ -105,12 +105,12 @@ test('what is half-written when a sign-in ends stands there again in the next wi
   room.giveUp();
   assert.deepEqual(words.read(), [note, message]);
 
-  // They show their second factor first, in the protected window.
+  // An operator shows their second factor first, in the protected window.
   answers['admin-status'] = { ok: true, role: 'owner', twoFactor: { required: true } };
   await room.open();
   const unlocking = shell.sites.at(-1);
   assert.deepEqual(unlocking?.handed, [['tivora-admin-words', { given: [note, message] }]]);
-  // They go on there, and send the note: it must not come back as if it were still to be sent.
+  // The operator sends the note there: it must not come back as if it were still unsent.
   await looks(undefined);
   assert.deepEqual(words.read(), [note, message], 'its page is still on its way');
   await looks(message);
@@ -123,7 +123,7 @@ test('what is half-written when a sign-in ends stands there again in the next wi
   assert.deepEqual(((await call(next, 'state')) as { words?: unknown }).words, [message]);
   assert.equal('words' in ((await call(next, 'state')) as object), false);
 
-  // It is sent from the app's own window, and the protected one still has it, as it was given.
+  // The note is sent from the app's own window, while the protected one still has it as it was given.
   const savedWith = async (writes: unknown) => {
     Object.assign(unlocking ?? {}, { writes });
     const saved = room.saveWords();
@@ -134,7 +134,7 @@ test('what is half-written when a sign-in ends stands there again in the next wi
   assert.deepEqual(await savedWith(message), []);
   assert.deepEqual(await savedWith(note), [note]);
 
-  // Somebody else is here before its page has come, and the next time before it has answered.
+  // Somebody else is signed in before the window's page has come, and the next time before it has answered.
   words.write([note]);
   const handed = unlocking?.handed.length;
   const leave = () => {
@@ -195,7 +195,7 @@ test('what is half-written in a window that somebody closes waits for its writer
   words.write([]);
   const { call } = await open();
   room.giveUp();
-  // Its account has left, and what stood there is kept by then.
+  // The window's account has left, and what stood there is kept already.
   assert.equal(await call('left', { written, writer: 'Mira' }), undefined);
   assert.equal('words' in ((await (await open()).call('state')) as object), false);
 });
@@ -286,7 +286,7 @@ test('the protected console takes the place of the other one, unless something i
   await assert.rejects(call('close'), /Unknown/);
   assert.deepEqual(await call('protected', { page: 'storage' }), { ok: true });
   assert.deepEqual(window.sent, [{ channel: 'may-close', payload: undefined }]);
-  // It didn't answer: its reader is in the middle of something.
+  // The page didn't answer, so its reader may be in the middle of something.
   assert.equal(window.closed, false);
   assert.deepEqual(await call('protected', { page: 'memberships' }), { ok: true });
   const [site] = shell.sites;
@@ -330,7 +330,7 @@ test('the protected console takes the place of the other one, unless something i
   assert.deepEqual([ok, site?.closed], [false, true]);
   assert.match(error ?? '', /konnte nicht geladen werden/);
 
-  // Another account, while the window is on its way.
+  // Another account signs in while the window is on its way.
   Object.defineProperty(answers, 'access', {
     get() {
       room.giveUp();

@@ -23,30 +23,30 @@ export interface AdminWindowParts
 
 export interface AdminWindow {
   open(wanted?: { readonly page?: unknown }): Promise<Reply>;
-  /** A call of its page, and of no other: the main frame of this very window. */
+  /** Answers calls of its page, and of no other: they come from the main frame of this very window. */
   answer(from: Pick<Caller, 'window' | 'mainFrame'>, call: unknown): Promise<unknown>;
   isOpen(): boolean;
-  /** While whoever works in it is still here. */
+  /** Keeps what is half-written there, while its writer is still signed in. */
   saveWords(): Promise<void>;
-  /** The account that it belongs to is leaving. */
+  /** Closes the window, because its account is leaving. */
   giveUp(): void;
-  /** Before the app starts anew: whether nothing half-written would go with it. What holds nothing closes now. */
+  /** Asked before the app starts anew: whether nothing half-written would be lost. Windows without any close now. */
   mayGo(): Promise<boolean>;
-  /** The app ends. */
+  /** Keeps what is half-written, and closes the windows because the app ends. */
   destroy(): Promise<void>;
-  /** The browser is gone, and the window with it. */
+  /** The app's browser is gone, and the window with it. */
   forget(): void;
 }
 
-/** Its page stands in the protected window. */
+/** The address belongs to a page of the protected window. */
 const isReview = (address: string) => ownURL(address)?.pathname === REVIEW;
 
 const OPERATORS = ['owner', 'admin', 'moderator'];
 const SIZE = { width: 1540, height: 980 };
 const SMALLEST = { width: 600, height: 480 };
-/** In milliseconds. A page that says nothing may hold something. */
+/** How long a page may take to say whether it can close, in milliseconds. One that says nothing may hold something. */
 const TIMEOUT = 10_000;
-/** The same, where somebody is leaving: a page that hangs must not keep them. */
+/** How long somebody who signs out waits for a page's words, in milliseconds: one that hangs must not keep them. */
 const SHORT_TIMEOUT = 2000;
 
 export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
@@ -55,7 +55,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     pathOf: () => `/${ADMIN_PAGE}`,
     size: SIZE,
     smallest: SMALLEST,
-    // It always opens as large as it gets.
+    // The window always opens as large as it gets.
     bounds: () => ({}),
     onNewBounds() {},
     onClosed() {},
@@ -63,11 +63,11 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     onCreated: (window) => window.onOpenRequest(openLink),
   });
   const inProtectedWindow = createProtectedWords(parts);
-  /** Its page may close it, unless it holds what somebody has typed. */
+  /** The window that its page may close, unless it holds what somebody has typed. */
   let mayClose: ShellWindow | undefined;
-  /** Anyone who wants it closed hears that it holds something. */
+  /** Tells whoever wants it closed that it holds something. */
   let keepOpen = () => {};
-  /** Its page tells what is half-written there. */
+  /** Takes what the page tells of half-written words. */
   let tellWords = (_words: unknown) => {};
   function wordsInside(): Promise<unknown> | undefined {
     const window = windows.get('admin');
@@ -90,7 +90,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     // The newest words come first: they count.
     if (own !== undefined || others !== undefined) parts.words.write([...found, ...waiting]);
   }
-  /** Somebody else may be signed in by then. */
+  /** Keeps what a page held when its user left it. Somebody else may be signed in by then. */
   function keepLeft(value: unknown): void {
     const { written, writer } = fieldsOf(value);
     const isTheirs = writer !== undefined && writer === parts.state().account?.username;
@@ -151,7 +151,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     },
     async answer({ window, mainFrame }, call) {
       if (mainFrame && isRecord(call) && call.name === 'left') {
-        // What it held when its account left is kept already.
+        // What a window held when its account left it is kept already.
         return windows.key(window) === undefined ? undefined : keepLeft(call.value);
       }
       if (!mainFrame || windows.key(window) === undefined) throw new Error('Untrusted administration caller');
@@ -162,7 +162,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
       if (isRecord(call) && call.name === 'words') return tellWords(call.value);
       const answer = await administration(call);
       if (!isRecord(call) || call.name !== 'state') return answer;
-      // From now on they stand there.
+      // The kept words stand in the page from now on.
       const words = parts.words.read();
       if (words.length === 0) return answer;
       parts.words.write([]);

@@ -12,16 +12,16 @@ import { isServerId } from '../../shared/server-ids.ts';
 import type { ServerAction } from '../layers/ask-server.ts';
 
 export interface AdministrationParts {
-  /** To the server, for whoever is signed in. */
+  /** Asks the server for whoever is signed in. */
   request(action: ServerAction): Promise<Reply<Readonly<Record<string, unknown>>>>;
   state(): Pick<AppState, 'account' | 'displayVersion' | 'rendererPrefs'>;
-  /** Whether buttons for tidying stand at what others have published. */
+  /** Sets whether buttons for tidying stand at what others have published. */
   preference(shown: boolean): unknown;
   openProfile(id: string): void;
   signOut(): unknown;
-  /** In a window of its own. */
+  /** Opens the page in the protected window. */
   openProtected(page: ProtectedPage): Promise<Reply>;
-  /** By the program that it belongs to. */
+  /** Opens the address in the program that it belongs to. */
   openProjectChat(address: string): unknown;
 }
 
@@ -29,7 +29,7 @@ const NO_CHAT = 'Projektchat nicht verfügbar.';
 const PREFERENCE = 'admin-inline-controls';
 
 const ROWS: Readonly<Record<string, Trait>> = CONSOLE_ACTIONS;
-/** In characters of JSON, where an action's row doesn't say otherwise. */
+/** How long a request may be, in characters of JSON, where its action's row doesn't say otherwise. */
 const LONGEST = 16_384;
 const isAdminAction = (value: unknown): value is ServerAction =>
   isRecord(value) &&
@@ -46,7 +46,7 @@ export function createAdministration(parts: AdministrationParts): (call: unknown
       await parts.openProjectChat(url);
       return { ok: true };
     } catch {
-      // There is no such program here.
+      // This computer has no program for the chat.
       return { ok: false, error: NO_CHAT };
     }
   }

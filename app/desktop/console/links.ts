@@ -12,7 +12,7 @@ const PAGES: readonly string[] = [...CONSOLE_PLACES, CONSOLE_SIGN_IN, REVIEW, '/
 
 export interface LinkParts {
   openProfile(id: string): void;
-  /** By the system: in the user's own browser, or in the program that it belongs to. */
+  /** Lets the system open the address: in the user's own browser, or in the program that it belongs to. */
   openExternal(address: string): void;
 }
 

@@ -11,7 +11,7 @@ export interface Console extends AdminWindow {
 
 const WORDS = 'words';
 
-/** It asks as the main window does. */
+/** The Control Room makes its requests in the main window's name. */
 const AS: WindowKey = 'main';
 
 export function openConsole(app: App): Console {
@@ -20,7 +20,7 @@ export function openConsole(app: App): Console {
     app.appWindows.send('layer-target', { type: 'profile', id });
     app.front.main();
   }
-  /** Apart from the drafts that the main window lists. */
+  /** An owner of its own keeps these words apart from the drafts that the main window lists. */
   const owner = () => `${app.profiles.key()} control-room`;
   const window = createAdminWindow({
     words: {
@@ -29,7 +29,7 @@ export function openConsole(app: App): Console {
         try {
           app.drafts.write(owner(), { key: WORDS, value: words.length > 0 ? words : null });
         } catch (error) {
-          // Nobody is kept from leaving for that.
+          // Words that can't be kept must not keep anybody from signing out.
           console.error(error);
         }
       },

@@ -17,7 +17,7 @@ export interface ProtectedWindowParts {
   /** A link that leads out of it. */
   openLink(address: string): void;
   readonly halfWritten: Pick<ProtectedWords, 'bring' | 'forget'>;
-  /** A new one has its first page. */
+  /** A new window has its first page. */
   stands(): void;
 }
 
@@ -34,7 +34,7 @@ const HOST = `https://${MAKER_HOST}`;
 
 export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, minSize: Size): ProtectedWindow {
   let window: SiteWindow | undefined;
-  /** Others after each closing: what was on its way belongs to the user who was here before. */
+  /** A new object after each closing: what was on its way then belongs to the user who was here before. */
   let owner = {};
   const inTurn = createSerialQueue();
 
@@ -58,7 +58,7 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
   async function openAt(page: ProtectedPage): Promise<Reply> {
     const opener = owner;
     if (!(await mayGo())) {
-      // By the page itself: loaded anew, it would lose what is written there.
+      // The page turns to the other one by itself: loaded anew, it would lose what is written there.
       await window?.hand(SHOW, { page });
       await window?.focus();
       return { ok: true };
@@ -78,15 +78,15 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
     try {
       if (preview === true) await site.load(HOST + CONSOLE_SIGN_IN);
       else await site.load(`${HOST}/review.php/access`, { ticket: String(ticket), page });
-      // What waits now is somebody else's.
+      // The words that wait now are somebody else's.
       if (opener !== owner) return { ok: false };
-      // Its page can't ask for it.
+      // The page can't ask for what waits to be written on.
       await parts.halfWritten.bring(site);
       if (existingWindow) await site.focus();
       else parts.stands();
       return { ok: true };
     } catch {
-      // Nobody needs a window without a console: what was pressed stands in the other one, and says it.
+      // Nobody needs a window without a console: the one in which somebody asked for it tells of the failure.
       await site.close();
       return { ok: false, error: 'Der geschützte Control Room konnte nicht geladen werden. Bitte versuche es erneut.' };
     }
@@ -94,7 +94,7 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
 
   return {
     isOpen: () => window !== undefined,
-    // One after another, or a page that is on its way would be lost, and its ticket with it.
+    // Pages open one after another, or one that is on its way would be lost, and its ticket with it.
     open: (page) => inTurn(() => openAt(page)),
     mayGo,
     async close() {

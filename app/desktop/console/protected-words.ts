@@ -27,14 +27,14 @@ export interface ProtectedWords {
   elsewhere(): readonly unknown[];
   /** The app's own window has these words now. */
   handOver(words: readonly unknown[]): void;
-  /** Its page is going. */
+  /** Keeps what is half-written there, because the page is going. */
   keep(): void;
-  /** Somebody else is coming. */
+  /** Forgets the page and its words, because somebody else is coming. */
   forget(): void;
 }
 
 const EVENT = 'tivora-admin-words';
-/** In milliseconds. What is sent shortly before somebody closes the window must not come back as if it were still to be. */
+/** In milliseconds. What is sent shortly before the window closes must not come back as if it were still unsent. */
 const LOOK = 500;
 
 export const hasWords = (words: unknown): boolean => isRecord(words) && Object.keys(words).length > 0;
@@ -44,9 +44,9 @@ export function createProtectedWords({ words, clock, state }: ProtectedWordsPart
   let latest: unknown;
   /** The page that stands there has got what waited. */
   let isGiven = false;
-  /** What waits and stands there, too. */
+  /** Waiting words that the protected page has got as well. */
   let held: readonly unknown[] = [];
-  /** By the app's own window. */
+  /** Words that the app's own window has taken over. */
   let taken: readonly unknown[] = [];
 
   const isAmong = (all: readonly unknown[], unsent: unknown) => all.some((each) => isDeepStrictEqual(each, unsent));
@@ -85,7 +85,7 @@ export function createProtectedWords({ words, clock, state }: ProtectedWordsPart
       if (site !== of) return;
       if (asked === page && unsent !== undefined) {
         latest = unsent;
-        // Loaded anew by its reader: what stood there comes back.
+        // The reader has loaded the page anew: what stood there comes back.
         if (!isGiven) await give(of).catch(() => {});
         else if (held.length > 0) follow(unsent);
       }

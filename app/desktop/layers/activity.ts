@@ -27,9 +27,9 @@ export interface ActivityParts {
   readonly requests: Pick<LayerRequests, 'request'>;
   reportPresence(): Promise<void>;
   playSound(kind: 'private' | 'group'): void;
-  /** A message came; nobody clicked. */
+  /** Opens a conversation because a message came: nobody clicked. */
   openConversation(id: string): void;
-  /** Shown, in front, and that conversation open. */
+  /** That conversation is open and shown, in the window in front. */
   isReadingTalk(conversation: string): boolean;
   /** Gives the way to take the notification back. */
   notify(text: ActivityText, target: NotificationTarget): () => void;
@@ -41,7 +41,7 @@ export interface Activity {
   readonly unread: number;
   readonly unreadInLayers: number;
   poll(): Promise<void>;
-  /** Somebody else is signed in, or nobody. */
+  /** Drops all news, because somebody else is signed in, or nobody. */
   forget(): void;
   stop(): void;
 }
@@ -69,9 +69,9 @@ function itemsIn(value: unknown): Item[] {
 export function createActivity(parts: ActivityParts): Activity {
   const { config } = parts;
   let knownIds = new Set<string>();
-  /** When the newest arose. What is older, and not known, has only moved up as others were taken back. */
+  /** When the newest item arose. An older one that isn't known has only moved up as others were taken back. */
   let latest = 0;
-  /** Whose news they are. */
+  /** The sign-in that the news belongs to. */
   let token = '';
   /** What was there before the app looked first is no news. */
   let hasPolled = false;
@@ -104,7 +104,7 @@ export function createActivity(parts: ActivityParts): Activity {
       messages.map(({ conversationType }) => (conversationType === 'group' ? 'group' : 'private')),
     );
     for (const kind of sounds) parts.playSound(kind);
-    // What opens by itself next was still news.
+    // This is judged before a conversation opens by itself below: its message is still news.
     const news = newItems.filter(({ conversation }) => !conversation || !parts.isReadingTalk(conversation));
     const [incoming] = messages;
     if (incoming) parts.openConversation(incoming.conversation);
@@ -131,7 +131,7 @@ export function createActivity(parts: ActivityParts): Activity {
       knownIds.has(id) || created < latest || (seen && !(conversation && parts.isReadingTalk(conversation)));
     const newItems = items.filter((item) => !isOld(item) && !(config.chatDisabled && isTalk(item)));
     for (const { id } of items) knownIds.add(id);
-    // The first one is the newest, also when the server's clock was ahead before.
+    // The first item is the newest, also when the server's clock was ahead before.
     latest = items[0]?.created ?? latest;
     if (knownIds.size > MOST_KNOWN) knownIds = new Set(items.map(({ id }) => id));
     const before = [unread, unreadInLayers].join();
@@ -165,7 +165,7 @@ export function createActivity(parts: ActivityParts): Activity {
         await look();
         lastPollAnswered = true;
       } catch {
-        // The next one tries again. A night without the server must not push everything else out of the log.
+        // The next poll tries again. A night without the server must not push everything else out of the log.
         if (lastPollAnswered) parts.log('second-layer-poll-unavailable');
         lastPollAnswered = false;
       } finally {

@@ -29,14 +29,14 @@ export const askerOf = ({ serverUrl, accountToken, accountServer, anonymous }: A
   anonymous,
 });
 
-/** Another one as soon as somebody else is signed in, or at another server. */
+/** Names a sign-in: the text is another one as soon as somebody else is signed in, or at another server. */
 export const signInOf = ({ serverUrl, accountToken }: Pick<Asker, 'serverUrl' | 'accountToken'>): string =>
   `${serverUrl}|${accountToken}`;
 
 /** Fails with a text for the user, and with the status where the server refused. */
 export type AskServer = (asker: Asker, action: ServerAction) => Promise<ServerReply>;
 
-/** In the folder of the chat's own address, and only where nobody reads along. */
+/** The endpoint lies in the same folder as the chat's own address. Only https is taken, so that nobody reads along. */
 export function layerEndpoint(asker: Asker, needsAccount = true): string {
   const endpoint = serverEndpoint(asker.serverUrl, 'layers.php');
   if (!endpoint) throw new UserError('Second Layer benötigt einen HTTPS-Chatserver.');
@@ -62,7 +62,7 @@ export const createAskServer =
       }),
     );
 
-/** Nobody answers there, or something else does. */
+/** The server doesn't answer, or something else does in its place. */
 export const UNREACHABLE = 'Second Layer ist momentan nicht erreichbar.' satisfies Text;
 
 /** What the network says, in words for the user; every other failure stays what it is. */
@@ -71,7 +71,7 @@ export const unreachable = (error: unknown): unknown =>
 
 export const TALKS_AWAY =
   'Deine Unterhaltungen sind gerade nicht erreichbar. Bitte gleich erneut versuchen.' satisfies Text;
-/** Somebody who writes to a friend knows of no Second Layer. */
+/** Words the same failure for conversations: somebody who writes to a friend knows of no Second Layer. */
 export function toldOfTalks(error: unknown): unknown {
   if (!(error instanceof UserError) || error.message !== UNREACHABLE) return error;
   return new UserError(TALKS_AWAY, { cause: error, ...(isUnanswered(error) && { status: NO_ANSWER }) });
@@ -89,7 +89,7 @@ export async function readReply(exchange: Promise<HttpReply>): Promise<ServerRep
   }
   const { status } = reply;
   const replyBody = jsonOf(reply);
-  // Wherever a redirect leads: what was asked is for this server alone.
+  // No redirect is followed: what was asked is for this server alone.
   if (!isRecord(replyBody) || (status >= 300 && status < 400)) {
     throw new UserError(UNREACHABLE, isAnswer(status) ? {} : { status: NO_ANSWER });
   }

@@ -22,13 +22,13 @@ const ENDINGS: Readonly<Record<string, string>> = {
 };
 
 const LENGTH = 140;
-/** Devices of Windows, whatever follows the dot. */
+/** Names of Windows' devices, whatever follows the dot. */
 const RESERVED = /^(?:con|prn|aux|nul|com\d|lpt\d)\s*(?:\.|$)/i;
 
 export const endingOf = (type: string): string | undefined =>
   Object.hasOwn(ENDINGS, type) ? ENDINGS[type] : undefined;
 
-/** Its ending is that of what it really is. */
+/** The name under which a file is saved. `ending` is that of its real type. */
 export function attachmentName(name: unknown, ending: string): string {
   const given = typeof name === 'string' ? name : '';
   const clean = given.replace(/[<>:"/\\|?*\u0000-\u001f]/g, '_');

@@ -31,14 +31,14 @@ export function createAttachments(parts: AttachmentParts): HandlersOf<'save-atta
 
   async function save(id: string, name: unknown) {
     const asker = askerOf(config);
-    // Its kind alone for now: nobody knows how long the user looks for a place, and no server waits that long.
+    // Only the file's type is read for now: the user may look for a place for minutes, and no server waits that long.
     let stream = await open(asker, id);
     stream.cancel();
     const type = stream.headers['content-type'] ?? '';
     const ending = endingOf(type);
     if (!ending) throw new UserError('Dieser Dateityp wird nicht unterstützt.');
 
-    /** What is complete, and still for the same account, is kept. */
+    /** Fails at the end if the account has changed, because only a file that came whole is kept. */
     async function* content(): AsyncGenerator<Uint8Array> {
       stream = await open(asker, id);
       try {

@@ -23,11 +23,11 @@ import type { LayerWindows } from './layer-windows.ts';
 type OpenResult = ({ readonly ok: true } & Behind) | { readonly ok: false; readonly error: string };
 
 export interface OpenLayerOptions {
-  /** Left out, it takes a free place, or stays where it is. */
+  /** Without a position, the layer takes a free place, or stays where it is. */
   readonly position?: Position | undefined;
-  /** Its page has been confirmed. */
+  /** The layer's page has been confirmed. */
   readonly verified?: boolean;
-  /** That of an earlier wish. */
+  /** The turn that an earlier wish for this layer took. */
   readonly turn?: number;
 }
 
@@ -36,9 +36,9 @@ export interface EmbeddedLayers {
   profileChanged(): void;
   /** A page is confirmed first, unless that has been done. */
   openLayer(target: LayerTarget, options?: OpenLayerOptions): OpenResult | Promise<OpenResult>;
-  /** Its reader has come to another one since. */
+  /** The reader has come to another layer since that turn. */
   isLate(turn: number): boolean;
-  /** The active one without a key. Saving and pushing is the caller's. */
+  /** Closes the active layer when there is no key. The caller saves and pushes. */
   closeLayer(key?: string): void;
   /** Brings the layer of a window of its own back into the main one. */
   dock(key: WindowKey, position?: Position): void;
@@ -66,7 +66,7 @@ export function createEmbeddedLayers(parts: {
   let problem = '';
   let wishes = 0;
   let wish: LayerWish | null = null;
-  /** When somebody asked for what stands in front. */
+  /** The turn of the wish that brought the layer in front. */
   let inFront = 0;
   const fail = (reason: string) => {
     problem = reason;
@@ -115,7 +115,7 @@ export function createEmbeddedLayers(parts: {
     return { ok: true };
   }
 
-  /** Somebody writes by now, maybe in the very pane that it would take. */
+  /** Opens the layer behind the others: somebody writes by now, maybe in the very pane that it would take. */
   function waitBehind(target: LayerTarget): OpenResult {
     tabs.openBehind(config.workspace, target);
     parts.save();
@@ -129,7 +129,7 @@ export function createEmbeddedLayers(parts: {
       const checked = await parts.confirmPage(target.page?.url, { allowUnconfirmedPublic: true });
       const url = checked.ok ? checked.url : checked.unconfirmedPublicUrl;
       if (!url) {
-        // It was somebody else's wish.
+        // After a change of the workspace, nobody who is here wished for it.
         if (!checked.ok && checked.code !== 'workspace_changed') fail(checked.error);
         return checked;
       }
@@ -146,13 +146,13 @@ export function createEmbeddedLayers(parts: {
 
   const isOpen = (target: LayerTarget) => tabs.list(config.workspace).some(({ key }) => key === tabs.key(target));
 
-  /** Anyone who turns to an open one doesn't wait for its website. */
+  /** Turns to an open layer at once, and asks its website afterwards. */
   function turnTo(target: LayerTarget, position: Position, turn: number): OpenResult | Promise<OpenResult> {
     const opened = openLayer(target, { position, verified: true, turn });
     void answer(() => lookAgain(target, turn));
     return opened;
   }
-  /** It may have moved since: then its new page has the tab. */
+  /** The website may have moved since its layer was opened: then its new page gets the tab. */
   async function lookAgain(target: LayerTarget, turn: number): Promise<void> {
     const checked = await parts.confirmPage(target.page?.url);
     if (!checked.ok || checked.plainOnly || !isOpen(target) || turns.hasWritten(turn)) return;
@@ -186,9 +186,9 @@ export function createEmbeddedLayers(parts: {
     parts.showMain('layer');
     // As long as a place is free, no other pane goes for it.
     const first = hasRoom(config.workspace, 'layer') ? 'auto' : position;
-    // Where its page can't be confirmed just now, the window is all that the user has of it.
+    // The window stays until this worked: if the page can't be confirmed now, it is all that the user has of the layer.
     const openResult = await answer(() => openLayer(target, { position: first }));
-    // Its reader writes on there.
+    // Somebody writes by now, so the layer waits behind the others, and its window stays.
     if ('behind' in openResult) return;
     if (openResult.ok) {
       place(config.workspace, 'layer', position);
@@ -196,7 +196,7 @@ export function createEmbeddedLayers(parts: {
       parts.save();
       parts.push();
     }
-    // What speaks against its page has been said.
+    // Failures with a code come from the check of the page, and have been shown already.
     else if (openResult.error && !('code' in openResult)) fail(openResult.error);
   }
 
@@ -228,7 +228,7 @@ export function createEmbeddedLayers(parts: {
         run: (value, from) =>
           answer(async () => {
             parts.dropFollowProposal();
-            // Asked for in a window of its own, it comes in the main one, which may lie behind that.
+            // A layer that is wanted in another one's window opens in the main window, which may lie behind that.
             if (parts.windows.target(from)) parts.showMain('layer');
             const { url, title, content } = value;
             const known = { url: String(url), title: String(title ?? '') };

@@ -62,7 +62,7 @@ function open(transfer: Transfer = createTransfer(server.mapping), now = Date.no
   const uploads = createUploads(parts, now);
   const call = createCalls({ ...uploads.requests, ...createAttachments(parts) } as never);
   const media = createMedia(config, transfer);
-  /** As a page's script reads it, and not as a picture that only shows. */
+  /** Reads a file as a page's script does, and not as a picture that only shows. */
   const read = async (path: string, headers = {}, method = 'GET') => {
     const url = new URL(path, 'https://media.example/');
     return (await media({ url, method, headers, mainFrame: false, document: false, shown: false })) as AppReply;
@@ -122,7 +122,7 @@ test('a chosen file reaches the board, a player gets it in parts, and it can be 
   windows.main.answerDialog = () => undefined;
   assert.deepEqual(await ask('save-attachment', { id: file }), { ok: true, canceled: true });
 
-  // Somebody signs out while it is on its way.
+  // Somebody signs out while the file is on its way.
   const late = read(`/${file}`);
   config.accountToken = '';
   assert.equal((await late).status, 401);
@@ -148,7 +148,7 @@ test('media are asked for by their address alone, and nothing else comes that wa
     [1, {}],
     'the token goes to the server that gave it',
   );
-  // What only shows is streamed by the browser itself.
+  // Media that only show are streamed by the browser itself.
   const { media, config: own } = open(transfer);
   const shown = { url: new URL(`/${id}`, 'https://media.example/'), method: 'GET', headers: {}, shown: true } as const;
   const { from, headers, judge } = (await media({ ...shown, mainFrame: false, document: false })) as Forwarding;

@@ -49,7 +49,7 @@ function open() {
     wish: () =>
       assert.deepEqual(call('open-account', { intent: 'first-post', target: MOON }, 'embedded'), { ok: true }),
     wait: (more: number) => (minutes += more),
-    /** Somebody comes or goes. */
+    /** Somebody signs in or out. */
     become(who: Partial<AppSettings>) {
       Object.assign(config, who);
       posts.profileChanged();

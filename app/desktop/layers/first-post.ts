@@ -19,7 +19,7 @@ const LIFETIME = 30 * 60_000;
 const UNCONFIRMED = 'Die ursprüngliche Seite konnte nicht bestätigt werden.';
 
 interface PostIntent {
-  /** The account that it belongs to. Of a guest's, nobody's yet. */
+  /** The account that the wish belongs to; null for a guest's, until they have signed in. */
   owner: string | null;
   readonly server: string;
   readonly expires: number;
@@ -39,7 +39,7 @@ export interface FirstPostParts {
 }
 
 export interface FirstPosts {
-  /** For whoever is signed in; nothing while it belongs to nobody. */
+  /** The wish of whoever is signed in. */
   current(): FirstPost | null;
   /** Somebody signed in or out. Anyone who wanted to write as a guest now can. */
   profileChanged(): void;
@@ -102,7 +102,7 @@ export function createFirstPosts(parts: FirstPostParts): FirstPosts {
       if (!owner || (activeIntent.owner !== null && activeIntent.owner !== owner)) intent = undefined;
       else if (!config.anonymous) {
         activeIntent.owner = owner;
-        // By today's rules its page may be private: then there is nothing to open.
+        // The wish's page may be private by today's rules: then there is nothing to open.
         void answer(() => open(activeIntent.view.url));
       }
     },
@@ -133,7 +133,7 @@ export function createFirstPosts(parts: FirstPostParts): FirstPosts {
             throw new UserError('Melde dich zum Weiterschreiben mit deinem Konto an.');
           }
           const { url, content } = fieldsOf(value);
-          // The draft of a new post names none.
+          // The draft of a new post names no content.
           return continueDraft(url, content || undefined);
         }),
       ),

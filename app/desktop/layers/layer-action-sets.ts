@@ -7,13 +7,13 @@ import { SERVER_ACTIONS, type ServerActions } from '../../shared/server-actions.
 const ACTIONS: Readonly<Record<string, Trait>> = SERVER_ACTIONS;
 const traitOf = (action: string) => (Object.hasOwn(ACTIONS, action) ? ACTIONS[action] : undefined);
 
-/** Windows may ask for it: the others are the main process's own. */
+/** Windows may ask for this action. All others belong to the main process. */
 export const isForWindows = (action: string): boolean => traitOf(action)?.by !== 'app' && traitOf(action) !== undefined;
 export const isPublicAction = (action: string): boolean => traitOf(action)?.for === 'anybody';
 const LONGEST = 131_072;
-/** In characters of JSON. */
+/** How long a request for this action may be, in characters of JSON. */
 export const longest = (action: string): number => traitOf(action)?.length ?? LONGEST;
-/** Asked twice it does no harm. */
+/** The action does no harm when the server gets it twice. */
 export const isRepeatable = (action: string): boolean => traitOf(action)?.again === true;
 
 const among =
@@ -21,11 +21,11 @@ const among =
   (action: string): boolean =>
     names.some((name) => name === action);
 
-/** Of these, a refusal speaks of conversations. */
+/** When these actions fail, the user reads of conversations, and not of a Second Layer. */
 export const isTalk = (action: string): boolean => Object.hasOwn(CONVERSATION_ACTIONS, action);
-/** Refused while the user has switched the chats off. */
+/** These actions are refused while the user has switched the chats off. */
 export const needsChats = among('message-send', 'conversation-create', 'conversation-manage');
-/** Afterwards the list of news may be another one. */
+/** These actions may change the list of news. */
 export const bringsNews = among(
   'friendship',
   'profile-comment',
@@ -35,5 +35,5 @@ export const bringsNews = among(
   'conversation-manage',
   'conversation-read',
 );
-/** Afterwards profiles look otherwise. */
+/** These actions change how people's profiles look. */
 export const changesPeople = among('profile-save', 'moderation-delete');

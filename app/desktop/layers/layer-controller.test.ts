@@ -180,7 +180,7 @@ test('what can’t go is refused in its order, and nothing reaches the server', 
   await say(' wie getippt ');
   const { site } = chats(MOON);
   await reply(site.id, ' knapp ');
-  // Written for the whole site, and sent once its reader had turned to the page.
+  // These words were written for the whole site, and sent once their author had turned to the page.
   await say({ room: site.id, text: 'ins Ganze' });
   assert.equal((await say({ room: chats(TEA).site.id, text: 'a' })).error, GONE_ON);
   assert.deepEqual(
@@ -243,7 +243,7 @@ test('each sign-in tells first how it reads, once for all who wait', async () =>
 
   assert.deepEqual(await call('anonymous', true, 'main'), { ok: true });
   assert.equal(config.anonymous, true);
-  // The server may have taken it all the same.
+  // The server may have taken the mode all the same.
   names();
   works = false;
   assert.equal(((await call('anonymous', false, 'main')) as ServerReply).ok, false);
@@ -396,7 +396,7 @@ test('messages beside a layer are those of the room in scope', async () => {
   const arrives = (id: string) => store.receive(message(site.id, id), controller.isReading(site.id));
   arrives('5');
   assert.equal(unread(), 0);
-  // The list has grown beyond the edge.
+  // The list of messages has grown beyond the edge.
   call('layer-chat', { visible: true, newest: false, since: '4' }, 'main');
   arrives('6');
   assert.equal(unread(), 2);

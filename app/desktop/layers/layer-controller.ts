@@ -31,10 +31,10 @@ export interface LayerControllerParts
   readonly chat: Chat;
   /** The layer is known now: its window can be called by its name. */
   describe(key: WindowKey, layer: { readonly title: string; readonly url: string }): void;
-  /** Whatever shows that window's layer goes. */
+  /** Closes whatever shows that window's layer. */
   closeWindow(key: WindowKey): void;
   readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
-  /** Brings a target to where it belongs. `turn` is that of the wish. */
+  /** Brings a target to where it belongs. `turn` tells when somebody wished for it. */
   route(target: LayerTarget, turn?: number): void;
   save(): void;
   push(): void;
@@ -55,9 +55,9 @@ export interface LayerController {
   refresh(): void;
   /** Others may see on which pages this user is. */
   presenceVisible(): boolean;
-  /** A link from outside. False when it is none of ours. */
+  /** Opens a link from outside. False when it is none of ours. */
   readonly acceptLink: LayerLinks['accept'];
-  /** For what the app asks by itself, and no window may. */
+  /** Asks the server for the app itself, also what no window may ask. */
   readonly ask: LayerRequests['request'];
   accountChanged(): void;
   start(): void;
@@ -176,7 +176,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
           return { ok: true as const };
         });
         changingMode = false;
-        // After a failure, too: the server may have taken what this app then doesn't show.
+        // This is told after a failure, too: the server may have taken a mode that this app doesn't show.
         presence.refresh();
         if (!done.ok) return done;
         parts.save();
@@ -225,7 +225,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
   };
 }
 
-/** No other address leaves, whatever is asked. */
+/** Puts the public address of the page in place of the given one: no other leaves the app. */
 function withPublicUrl(fields: Readonly<Record<string, unknown>>): Readonly<Record<string, unknown>> {
   if (fields.url === undefined) return fields;
   const page = layerFor(fields.url);

@@ -16,20 +16,20 @@ export interface LayerLinkParts {
   /** Who is signed in, and where. */
   owner(): string;
   readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
-  /** Brings a target to where it belongs. `turn` is that of the wish. */
+  /** Brings a target to where it belongs. `turn` tells when somebody wished for it. */
   route(target: LayerTarget, turn?: number): void;
 }
 
 export interface LayerLinks {
   readonly requests: HandlersOf<'open-link' | 'copy-share-link' | 'copy-share-text'>;
-  /** A link from outside the app. False when it is none of ours. */
+  /** Opens a link from outside the app. False when it is none of ours. */
   accept(link: string): boolean;
 }
 
 const GONE = 'Dieser geteilte Inhalt ist nicht verfügbar.';
 
 export function createLayerLinks(parts: LayerLinkParts): LayerLinks {
-  /** What a public link names, only the server knows. */
+  /** Asks the server what a public link names: nobody else knows. */
   async function ask(kind: ShareKind, id: string): Promise<LayerTarget> {
     const { target } = await parts.request({ action: 'public-share-resolve', kind, id });
     if (!isRecord(target) || typeof target.type !== 'string' || target.type === 'public-share')
@@ -39,7 +39,7 @@ export function createLayerLinks(parts: LayerLinkParts): LayerLinks {
   async function resolve(target: ShareTarget): Promise<LayerTarget> {
     if (target.type === 'public-share') return ask(target.kind, target.id);
     if (target.type === 'messages') return target;
-    // Its tab has an address and a name from the start. Why a layer can't be opened, its own place tells.
+    // So the layer's tab has an address and a name from the start. If it can't be opened, its own place tells why.
     const { url, title } = await ask('layer', target.id).catch((): Partial<LayerTarget> => ({}));
     return { ...target, ...(url ? { url, title: title ?? '' } : {}) };
   }
@@ -55,7 +55,7 @@ export function createLayerLinks(parts: LayerLinkParts): LayerLinks {
           const owner = parts.owner();
           const turn = parts.turns.take();
           const found = await resolve(target);
-          // It would open among the pages of the next one.
+          // The target would open among the pages of whoever is signed in now.
           if (parts.owner() !== owner) throw new UserError('Die Anmeldung wurde geändert. Bitte erneut öffnen.');
           parts.route(found, turn);
           return { ok: true as const, ...(parts.turns.hasWritten(turn) ? { behind: true as const } : {}) };

@@ -39,7 +39,7 @@ export function createLayerMessages(
       view.newestShown = newest !== false;
       if (scope === 'page' || scope === 'site') view.scope = scope;
       const room = view.chats?.[view.scope].id ?? '';
-      // It came while the one before was read, and out of sight.
+      // Messages that came since then were out of sight, although their room counted as read.
       if (view.chatShown && !view.newestShown && typeof since === 'string' && !chat.isReading(room)) {
         chat.store.unreadSince(room, since);
       }
@@ -53,7 +53,7 @@ export function createLayerMessages(
         if (config.chatDisabled) throw new UserError('Webseiten-Chats sind ausgeschaltet.');
         const { page, site, inScope } = chatsIn(key);
         const { text, room } = isRecord(value) ? value : { text: value, room: inScope.id };
-        // Words that waited for others to be sent still go where they were written.
+        // Words that waited their turn still go where they were written.
         const meant = [page, site].find(({ id }) => id === room);
         if (!meant) throw new UserError('Die Webseite wurde gewechselt. Bitte erneut senden.');
         const words = { text: checkedText(text), ...requestIn(value) };

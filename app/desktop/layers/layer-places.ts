@@ -18,7 +18,7 @@ import { type ChatBeside, createSwitchSurface } from './switch-surface.ts';
 /** What a window shows of its Second Layer. */
 export interface LayerViews {
   closeView(key: WindowKey): void;
-  /** It has come to the front. */
+  /** Marks the window's chat as read, because it has come to the front. */
   markRead(key: WindowKey): void;
   chatBeside(key: WindowKey): ChatBeside | undefined;
 }
@@ -30,9 +30,9 @@ export interface LayerPlacesParts {
   readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
   confirmPage: ConfirmPage;
   createWindow(options: WindowOptions): Promise<ShellWindow>;
-  /** Path and query of their page. */
+  /** The path and query of the page in Second Layers' own windows. */
   windowPath(): string;
-  /** Let go over the dock, a window goes back into it. */
+  /** Lets the window go back into the dock when somebody drops it there. */
   attach(window: ShellWindow, key: WindowKey): void;
   readonly call: CallHandler;
   state(key: WindowKey): AppState;
@@ -40,7 +40,7 @@ export interface LayerPlacesParts {
   sendState(window: ShellWindow, key: WindowKey): void;
   redockChats(): void;
   openAccount(context: Events['open-account']): void;
-  /** With that pane in front. */
+  /** Brings the main window forward, with that pane in front. */
   showMain(pane?: PaneKind): void;
   /** The user has turned to a layer: nobody takes them on to the browser's tab. */
   dropFollowProposal(): void;
@@ -52,7 +52,7 @@ export interface LayerPlaces {
   readonly embedded: EmbeddedLayers;
   readonly windows: LayerWindows;
   readonly firstPosts: FirstPosts;
-  /** Whatever shows the layer of that window goes. */
+  /** Closes whatever shows the layer of that window. */
   close(key: WindowKey): void;
   readonly requests: EmbeddedLayers['requests'] &
     FirstPosts['requests'] &

@@ -19,14 +19,14 @@ import {
 import { isRepeatable, isTalk } from './layer-action-sets.ts';
 
 const BUSY = 503;
-/** Before the second and the third attempt, in milliseconds. A little chance keeps many apps apart. */
+/** The pauses before the second and the third attempt, in milliseconds. A little chance keeps many apps apart. */
 const PAUSES = [250, 500];
 const CHANCE = 150;
 
 export interface LayerRequestParts {
   readonly config: AppSettings;
   readonly ask: AskServer;
-  /** For requests that may carry the token: a sign-in that has ended is noticed. */
+  /** Makes a request that may carry the token, and notices when the sign-in has ended. */
   withSession<Result>(session: ReturnType<typeof captureAccount>, request: () => Promise<Result>): Promise<Result>;
   random?(): number;
 }
@@ -36,9 +36,9 @@ export interface LayerRequests {
   request(action: ServerAction): Promise<ServerReply>;
   /** Whether others may see on which web pages this account is. Nothing until the server has told. */
   websiteVisible(): boolean | undefined;
-  /** Straight to the server: the last word of an app that ends. */
+  /** Goes straight to the server: this is the last word of an app that ends. */
   last(action: ServerAction): Promise<unknown>;
-  /** Nothing that is still under way has an effect any more. */
+  /** From now on, nothing that is still under way has an effect. */
   close(): void;
 }
 
@@ -57,7 +57,7 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
   const ask = (from: Asker, action: ServerAction) =>
     parts.withSession(captureAccount(config), () => parts.ask(from, action));
 
-  /** Once for each sign-in, before anything else: the server must not show somebody who reads anonymously. */
+  /** Tells the reading mode first, once for each sign-in: the server must not show somebody who reads anonymously. */
   async function introduce(from: Asker): Promise<void> {
     const key = signInOf(from);
     if (introduced?.key !== key) {
@@ -95,7 +95,7 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
       if (isSignedIn(from)) await introduce(from);
       refuseStale(from);
       const reply = await askWithRetries(from, isMode ? { ...layerRequest, device } : layerRequest).catch((error) => {
-        // Only its answer may be lost: the next request tells it again what holds here.
+        // Maybe only the answer was lost: the next request tells the server again which mode holds here.
         if (isMode) introduced = undefined;
         if (!isTalk(layerRequest.action)) throw error;
         const busy = error instanceof UserError && error.status === BUSY;

@@ -17,9 +17,9 @@ export interface View {
   chats: PageChats | undefined;
   scope: 'page' | 'site';
   chatShown: boolean;
-  /** So is its newest line: without that, nothing there counts as read. */
+  /** The chat's newest line is in sight: without it, nothing there counts as read. */
   newestShown: boolean;
-  /** Counts what was asked for: only the newest changes the view. */
+  /** Counts the layers that were asked for: only the newest one changes the view. */
   generation: number;
 }
 
@@ -27,7 +27,7 @@ export interface LayerViewParts {
   readonly config: Pick<AppSettings, 'paused' | 'chatDisabled'>;
   readonly chat: Pick<Chat, 'store' | 'link' | 'rooms'>;
   windowOf(key: WindowKey): ShellWindow | undefined;
-  /** Its pane may stand elsewhere than in the dock. */
+  /** The window shows its Second Layer. In the main one, another pane may stand in its place. */
   isViewVisible(key: WindowKey): boolean;
   pageAllowed(url: string): boolean;
 }
@@ -46,7 +46,7 @@ export interface ActiveViews {
   roomIDs(): string[];
   roomContexts(): Readonly<Record<string, { readonly url: string; readonly title: string }>>;
   isReading(room: string): boolean;
-  /** Of all windows without a key. */
+  /** Marks the chat that the window shows as read, or those of all windows when there is no key. */
   markRead(key?: WindowKey): void;
 }
 

@@ -11,12 +11,12 @@ const MOST = 8;
 
 export interface LayerWindowParts
   extends Omit<KeyedWindowParts<WindowKey>, 'pathOf' | 'size' | 'smallest' | 'onClosed'> {
-  /** Path and query of their page. */
+  /** The path and query of the page in these windows. */
   path(): string;
-  /** Brings it up to date. */
+  /** Sends the window the state of this moment. */
   sendState(window: ShellWindow, key: WindowKey): void;
   onClosed(key: WindowKey): void;
-  /** Others are open now, or they are called otherwise. */
+  /** Other windows are open now, or their layers have other names. */
   onChange(): void;
 }
 
@@ -30,11 +30,11 @@ export interface LayerWindows
   targets(): LayerTarget[];
   keys(): readonly WindowKey[];
   list(): readonly OpenLayer[];
-  /** What its layer is called, now that it is known. */
+  /** Notes what the window's layer is called, now that it is known. */
   describe(key: WindowKey, layer: { readonly title: string; readonly url: string }): void;
   focus(key: WindowKey): void;
   close(key: WindowKey): void;
-  /** The one that shows the same, whatever its page is called there: nothing is shown twice. */
+  /** Closes the window that shows the same, whatever the page is called there, so that nothing is shown twice. */
   closeSame(target: LayerTarget | null): void;
   giveUp(): void;
   forget(): void;
@@ -68,7 +68,7 @@ export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
     parts.onChange();
   }
 
-  /** Its page is there, perhaps anew. */
+  /** Tells a window's page what it shows. The page is there for the first time, or has loaded anew. */
   function greet(window: ShellWindow, key: WindowKey): void {
     const entry = entries.get(key);
     if (!entry || windows.get(key) !== window) return;
@@ -78,7 +78,7 @@ export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
 
   function close(key: WindowKey): void {
     windows.close(key);
-    // One that could not be opened has nothing to close.
+    // A window that could not be opened has nothing to close.
     if (!windows.get(key)) forgetWindow(key);
   }
 
@@ -108,7 +108,7 @@ export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
         throw new UserError('Du kannst bis zu acht Second Layer gleichzeitig öffnen. Schließe zuerst ein Fenster.');
       }
       entries.set(id, { target, latest: target, ...nameOf(target) });
-      // Its browser died: whoever replaces it opens the saved windows anew.
+      // This fails when the browser has died. Whoever replaces it opens the saved windows anew.
       unawaited(windows.open(id, inSight));
       parts.onChange();
       return id;

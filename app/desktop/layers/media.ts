@@ -46,15 +46,15 @@ export const createMedia =
     ) => {
       // Somebody else may be signed in by now.
       if (config.accountToken !== asker.accountToken) return { status: 401 };
-      // Files are nowhere else.
+      // No redirect is followed, because the files are nowhere else.
       if (status >= 300 && status < 400) return { status: 503 };
       if (status >= 300) return undefined;
       if (!TYPES.has(type)) return { status: 415 };
-      // Scripts that read its bytes draw nothing.
+      // A huge picture waits until somebody opens it. Scripts may have its bytes, because they draw nothing.
       return shown && !opened && !isDrawnAtOnce(Number(pixels)) ? { status: 413 } : undefined;
     };
     try {
-      // Servers of their own may stand in a home's network, where the browser fetches nothing without asking.
+      // Other servers may stand in the user's own network, from which the browser fetches nothing without asking.
       if (shown && asker.serverUrl === OFFICIAL_CHAT) {
         return { from: fileAddress(asker, id), headers: authorization(asker), judge };
       }

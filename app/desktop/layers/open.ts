@@ -24,7 +24,7 @@ export interface Layers
     LayerPlaces['requests'] &
     Uploads['requests'] &
     ReturnType<typeof createAttachments>;
-  /** Somebody would have to choose their file anew. */
+  /** An upload is under way. After a restart, somebody would have to choose their file anew. */
   isUploading(): boolean;
   onConnected(): void;
   state(): Pick<AppState, 'embeddedLayer' | 'firstPost' | 'layerWish'>;

@@ -26,7 +26,7 @@ export interface PresenceParts {
 export interface Presence {
   /** Fails when the server could not be told. */
   report(): Promise<void>;
-  /** For changes that nobody waits for. */
+  /** Reports in the background, for changes that nobody waits for. */
   refresh(): void;
   stop(): void;
 }
@@ -40,7 +40,7 @@ export function createPresence(parts: PresenceParts): Presence {
   /** A Second Layer may still stand open whose page was made invisible since: nobody sees its reader there any more. */
   const visibleViews = () => [...views.all()].filter(([, { chats }]) => !chats || parts.pageAllowed(chats.page.url));
 
-  /** All of it tells the account's name. Beside a guest's words on that page, it would tell who they are. */
+  /** Others see presence with the account's name. Beside a guest's words on a page, it would tell who they are. */
   const isSeen = () => !config.paused && config.chatIdentity !== 'guest';
   const isSeenInChats = () => isSeen() && !config.chatDisabled;
   const isSeenInLayers = () => isSeen() && !config.anonymous;
@@ -76,7 +76,7 @@ export function createPresence(parts: PresenceParts): Presence {
   async function write(): Promise<void> {
     if (!isSignedIn(config)) return;
     if (requests.websiteVisible() === undefined) {
-      // Changes nothing; the reply tells what the account wants.
+      // This request changes nothing, but the reply tells what the account wants.
       await requests.request({ action: 'prefs', prefs: {} });
       parts.push();
     }
@@ -90,7 +90,7 @@ export function createPresence(parts: PresenceParts): Presence {
       website: websites(),
       layer: isSeenInLayers() ? open : [],
     });
-    // Chosen on another device: with the next push, the browsers here go by it, too.
+    // The user has chosen this on another device: with the next push, the browsers here go by it, too.
     if (requests.websiteVisible() !== wasWebsiteVisible) parts.push();
   }
 

@@ -20,7 +20,7 @@ async function readAll(file: FileToSend, length?: number): Promise<Uint8Array> {
   return Buffer.concat(parts);
 }
 
-/** What it is, its first bytes tell and not its name: only real films stay as they are, and only in posts. */
+/** Judges a file by its first bytes and not by its name: only real films stay as they are, and only in posts. */
 export async function profileMedium(
   file: FileToSend,
   kind: ProfileKind,

@@ -1,4 +1,4 @@
-// From a page's Second Layer to its website chat, and back.
+// Leads from a page's Second Layer to its website chat, and back.
 import type { WindowKey } from '../../shared/app-state.ts';
 import { fieldsOf } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -21,7 +21,7 @@ export function createSwitchSurface(parts: {
   readonly rooms: ChatRooms;
   openLayer: EmbeddedLayers['openLayer'];
   chatBeside(key: WindowKey): ChatBeside | undefined;
-  /** The chats' own window gives them back to the dock. */
+  /** Brings the chats from their own window back into the dock. */
   redockChats(): void;
   showMain(pane: 'layer' | 'websites'): void;
   save(): void;
@@ -37,7 +37,7 @@ export function createSwitchSurface(parts: {
     const pages = room.layerPages.length > 0 ? room.layerPages : [room];
     const page = [url, active].map((wanted) => pages.find((each) => each.url === wanted)).find(Boolean) ?? pages[0];
     if (!page) return;
-    // Its page is confirmed first; what comes of that stands in the main window.
+    // The page is confirmed first; what comes of that stands in the main window.
     void parts.openLayer({ type: 'page', page: { url: page.url, title: page.title || room.title } });
   }
 

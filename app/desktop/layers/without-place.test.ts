@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { crc32, deflateSync } from 'node:zlib';
 import { withoutPlace } from './without-place.ts';
 
-/** Held upright, and taken at a place whose numbers lie behind the lists. */
+/** The notes of a photo that was held upright, and taken at a place whose numbers lie behind the lists. */
 function notes(little: boolean, hasPlace: boolean): Buffer {
   const short = (value: number) => (little ? [value, value >> 8] : [value >> 8, value]);
   const long = (value: number) => (little ? [...short(value), 0, 0] : [0, 0, ...short(value)]);
@@ -45,7 +45,7 @@ const webp = (...all: readonly Section[]) =>
       return section;
     }),
   ]);
-/** As some programs keep all notes of a photo. */
+/** Some programs keep all notes of a photo like this. */
 const raw = Buffer.concat([Buffer.from('Raw profile type exif\0\0'), deflateSync('\nexif\n 8\n4578696600')]);
 
 /** The place lies across the border of two parts. */

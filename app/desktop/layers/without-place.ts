@@ -12,7 +12,7 @@ const SIZES = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8];
 
 const IN_WORDS = /\bexif:GPS\w+=(["']).*?\1|<exif:GPS(\w+)>.*?<\/exif:GPS\2>/gs;
 
-/** How far north and east, and maybe how high. */
+/** Films name the place in digits: how far north and east, and maybe how high. */
 const IN_FILMS = /[+-]\d\d\.\d+[+-]\d{3}\.\d+(?:[+-][\d.]+)?(?=[^\d.])/g;
 const LONGEST = 64;
 /** Phones put a short film behind many a photo. */
@@ -44,7 +44,7 @@ export async function* withoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGene
       yield part;
       continue;
     }
-    // It may stand anywhere, also in two parts at once: the end of each waits for the next one.
+    // The place may stand anywhere, also across two parts: the end of each waits for the next one.
     const film = Buffer.concat([pendingTail, part]);
     clearWords(film, IN_FILMS);
     pendingTail = film.subarray(-LONGEST);
@@ -71,7 +71,7 @@ async function* rowWithoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGenerato
       const length = row.lengthOf(file.subarray(next));
       const name = file.toString('latin1', next + row.name, next + row.name + 4);
       if (NOTES_IN_ROWS.test(name) && length <= LONGEST_SECTION) {
-        // Its end comes with the next part.
+        // The section's end comes with the next part.
         if (next + length > file.length) break;
         const section = file.subarray(next, next + length);
         clearSection(name, section, section.subarray(SECTION_HEAD, length - row.sum));
@@ -90,7 +90,7 @@ async function* rowWithoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGenerato
 function clearSection(name: string, section: Buffer, note: Buffer): void {
   const text = note.toString('latin1');
   if (/^exif$/i.test(name)) ifWhole(() => clearPlace(text.startsWith('Exif\0\0') ? note.subarray(6) : note));
-  // Compressed, or written as numbers: nothing of it is for people.
+  // These notes are compressed, or written as numbers. They are cleared whole: nothing in them is for people.
   else if (/^Raw profile type |^XML:com\.adobe\.xmp\0\x01/.test(text)) {
     section.write('tEXt', 4);
     note.fill(' ').write('Comment\0');
@@ -136,7 +136,7 @@ function clearNotes(file: Buffer): void {
   }
 }
 
-/** The same as a text, in which white space means nothing. */
+/** Clears the place in notes that are written as text, where white space means nothing. */
 function clearWords(note: Buffer, places: RegExp): void {
   const left = note.toString('latin1').replace(places, (place) => ' '.repeat(place.length));
   note.write(left, 'latin1');
@@ -154,7 +154,7 @@ function clearPlace(tiff: Buffer): void {
   const entries = entriesAt(list);
   for (const at of entries) {
     const size = (SIZES[readUint16(at + 2)] ?? 0) * readUint32(at + 4);
-    // What is longer lies elsewhere.
+    // A value of more than four bytes lies elsewhere.
     if (size > 4) tiff.subarray(readUint32(at + 8), readUint32(at + 8) + size).fill(0);
   }
   tiff.subarray(list, list + 2 + 12 * entries.length).fill(0);

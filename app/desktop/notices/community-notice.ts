@@ -14,7 +14,7 @@ export interface CommunityNoticeParts {
   isPaused(): boolean;
   isReading(): boolean;
   playSound(): void;
-  /** As the user would, or by itself. */
+  /** Opens the chat as the user would or, when `automatic`, only where it disturbs nothing. */
   openCommunity(automatic: boolean): void;
 }
 

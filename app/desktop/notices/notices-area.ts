@@ -31,13 +31,13 @@ export interface NoticeParts {
   isReady(): boolean;
   isQuitting(): boolean;
   openUpdates(): void;
-  /** To what stands in a Second Layer. */
+  /** Opens a link to something in a Second Layer. */
   openLink(link: string): void;
   newVersion(): string | undefined;
   showAll(): void;
-  /** With something in particular to show. */
+  /** Brings the main window forward with something in particular to show. */
   comeForward(): void;
-  /** The window with the chats of web sites. */
+  /** Brings the window with the website chats forward. */
   showChats(): void;
   push(): void;
   quit(): void;
@@ -45,7 +45,7 @@ export interface NoticeParts {
 
 export interface Notices {
   readonly tray: TrayIcon;
-  /** A notification that leads there. Gives the way to take it back, or nothing when the desktop didn't take it. */
+  /** Shows a notification that leads to `target`. Gives the way to take it back, or nothing if the desktop refused. */
   raise(text: NoticeText, target: NotificationTarget): Promise<(() => void) | undefined>;
   /** Somebody else wrote in the community chat. */
   communityMessage(): void;
@@ -76,11 +76,11 @@ export function createNotices(parts: NoticeParts): Notices {
     unread: () => chat.unreadTotal(),
     showMain,
     openUnread() {
-      // In the order in which they became unread. Some belong to a Second Layer, and are read there.
+      // The rooms stand in the order in which they became unread. Some belong to a Second Layer, and are read there.
       const room = [...store.unread.keys()].find((id) => id === GLOBAL_ROOM || rooms.catalogue.has(id));
       if (room) {
         rooms.selectRoom(room);
-        // The community chat has brought its window along. The others may have one of their own, too.
+        // The community chat brings its window forward by itself. The website chats may have one of their own, too.
         if (room !== GLOBAL_ROOM) parts.showChats();
       } else parts.comeForward();
       parts.push();

@@ -28,7 +28,7 @@ export interface TrayIcon {
   /** Only with an icon that can be clicked may the last window be hidden. */
   readonly standing: boolean;
   update(): void;
-  /** A notification of the icon's own. False when there is none to show it at. */
+  /** Shows a notification at the icon. False when there is no icon. */
   balloon(text: { readonly title: string; readonly body: string }): boolean;
   destroy(): void;
 }

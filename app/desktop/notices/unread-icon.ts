@@ -41,7 +41,7 @@ interface Box {
   readonly radius?: number;
 }
 
-/** To the pixel, without smoothing: a blurred number can't be read at this size. */
+/** Fills whole pixels, without smoothing: a blurred number can't be read at this size. */
 function fill(pixels: Uint8Array, size: number, { x, y, width, height, radius = 0 }: Box, colour: number[]): void {
   const scale = size / GRID;
   const beyond = (at: number, start: number, length: number) =>

@@ -48,7 +48,7 @@ function profileItem(key: ProfileKey, directory: string): CatalogueItem | undefi
   };
 }
 
-/** Of the newest runs. One that broke off, or kept nothing, takes no good one's place. */
+/** The proven copies of the newest runs. A run that broke off, or kept nothing, takes no good one's place. */
 function backups(folder: string): CatalogueItem[] {
   if (!entryAt(folder)) return [];
   ordinaryFolder(folder);
@@ -76,7 +76,7 @@ function copiesOf(folder: string, session: string): CatalogueItem[] {
       items.push({ id, label, directory, lastModified: receipt.at, backup: true, files, bytes, sha256 });
     }
   } catch {
-    // It stays on the disk, and is never offered as proven.
+    // A run without a sound receipt stays on the disk, and is never offered as proven.
   }
   return items;
 }

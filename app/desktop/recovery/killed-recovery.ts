@@ -1,5 +1,5 @@
-// For tests: a recovery whose process is killed at its step of that number, of those that change a name.
-// Its arguments: the folder with the profiles, the choice, the number.
+// For tests: a recovery whose process is killed at a given step. Only steps that make, move or remove something count.
+// The arguments are the folder with the profiles, the choice, and the number of the step.
 import { type Writing, writing } from '../../../platform/files/safe-write.ts';
 import { loadInspectProcess } from '../../../platform/system/processes.ts';
 import { recover } from './recover.ts';

@@ -11,9 +11,9 @@ import { UserError } from '../../shared/user-error.ts';
 import { BASE, isIdentity, LOCK, ownerRunning, type RecoveryLock, readLock } from '../settings/recovery-lock.ts';
 
 export interface OwnLock {
-  /** Before the first folder moves. Fails when somebody else has taken over. */
+  /** To be called before the first folder moves. Fails when somebody else has taken over. */
   switching(): void;
-  /** A run that failed, with all folders where they were. */
+  /** Ends a run that failed with all folders where they were. */
   giveUp(): void;
   succeeded(): void;
 }
@@ -46,7 +46,7 @@ export function takeLock(base: string, inspect: InspectProcess, io: Writing = wr
     try {
       if (holds()) removePatiently(file, io);
     } catch {
-      // It leads the next start to the repair, which takes it over.
+      // A lock that stays leads the next start to the repair, which takes it over.
     }
   };
   // The profiles may lie aside, in the folder of the run that broke off.

@@ -11,11 +11,11 @@ import { type OnProgress, stageProgress } from './progress.ts';
 const DEEPEST = 40;
 const MOST_ENTRIES = 100_000;
 const MOST_BYTES = 53_687_091_200;
-/** A browser that was killed leaves them, and they lead nowhere. */
+/** Links that a killed browser leaves behind. They lead nowhere. */
 const BROWSER_LINKS = ['SingletonCookie', 'SingletonLock', 'SingletonSocket'];
 
 interface FileEntry {
-  /** Below the root, joined as this system does it. */
+  /** The way from the root, joined as this system does it. */
   readonly path: string;
   readonly size: number;
 }
@@ -39,7 +39,7 @@ export function ordinaryFolder(path: string): void {
   }
 }
 
-/** By their codes, whatever the language: everywhere the same digest. */
+/** Sorts by the characters' codes, whatever the language, so that the digest is the same everywhere. */
 const inOrder = (one: string, other: string) => (one < other ? -1 : Number(one > other));
 
 export function tree(root: string): ProfileTree {
@@ -93,12 +93,12 @@ export function hashTree(root: string, onProgress: OnProgress = () => {}, stage 
 export interface CopyOptions {
   readonly onProgress?: OnProgress | undefined;
   readonly stage?: string;
-  /** For the new folder, before anything lies in it. */
+  /** Protects the new folder before anything lies in it. */
   secure?(folder: string): void;
   readonly io?: Writing;
 }
 
-/** Copies what the listing names, and nothing that came later. On the disk, and proven, when it returns. */
+/** Copies what the listing names, and nothing that came later. The copy is on the disk and proven when this returns. */
 export function copyTree(from: string, to: string, listing: HashedTree, options: CopyOptions = {}): HashedTree {
   const { onProgress = () => {}, stage = 'Sichern', secure = () => {}, io = writing } = options;
   if (entryAt(to)) throw new UserError('Der Zielordner ist bereits belegt.');

@@ -3,7 +3,7 @@ import type { RecoveryProgress } from '../../shared/recovery/repair-window.ts';
 
 export type OnProgress = (progress: RecoveryProgress) => void;
 
-/** Within a long file, in milliseconds. */
+/** The pause between two reports within a long file, in milliseconds. */
 const REPORT_PAUSE = 150;
 
 /** Counts one pass over a tree. */

@@ -59,7 +59,7 @@ const digestOf = ({ directory }: CatalogueItem) => hashTree(directory).sha256;
 /** What a user can still choose, by its bytes. */
 const offered = (base: string) => new Map(catalogue(base).items.map((item) => [digestOf(item), item.id]));
 
-/** Nothing of theirs is gone or out of reach, nobody begins anew, and the repair goes through. */
+/** No profile is gone or out of reach, nobody begins anew, and the repair goes through. */
 function checkAndRepair(base: string, all: readonly string[], wanted: string): void {
   const choices = offered(base);
   for (const digest of all) assert.ok(choices.has(digest), 'every profile can still be chosen, byte for byte');

@@ -16,7 +16,7 @@ import { copyTree, type HashedTree, hashTree, ordinaryFolder } from './profile-t
 import type { OnProgress } from './progress.ts';
 import { KEYS, NAMES, type ProfileKey, runName, writeReceipt } from './receipts.ts';
 
-/** Beside all copies, for what else the disk needs. */
+/** How much of the disk has to stay free beside all copies, in bytes. */
 const ROOM = 67_108_864;
 const STAGING = 'Tivora-Recovery-Staging-';
 
@@ -56,7 +56,7 @@ export function recover(options: RecoverOptions, io: Writing = writing): Recover
   secure(store);
 
   const lock = takeLock(base, inspect, io);
-  // The room that they take may be what this run lacks.
+  // Copies that an earlier run left behind may take the very room that this one needs.
   removeStagings(base, io);
   const giveUp = () => {
     removeStagings(base, io);
@@ -154,7 +154,7 @@ function prove(directory: string, chosen: HashedTree, progress?: OnProgress): Ha
   );
 }
 
-/** Copies that were made ready and never used. What they were made of lies in the folders of their runs. */
+/** Removes copies that were made ready and never used. What they were made of lies in the folders of their runs. */
 function removeStagings(base: string, io: Writing): void {
   const isStaging = (name: string) => name.startsWith(STAGING) && /^[0-9a-f-]{36}$/.test(name.slice(STAGING.length));
   try {

@@ -6,11 +6,11 @@ import { type GuardOptions, loadGuards } from './guards.ts';
 import { recover } from './recover.ts';
 
 export interface RepairJob extends GuardOptions {
-  /** Absent, the profiles are only listed. */
+  /** Without a choice, the profiles are only listed. */
   readonly choice?: string;
 }
 
-/** Between two reports of one stage, in milliseconds: thousands of small files would keep the window busy. */
+/** The pause between two reports of a stage, in milliseconds: thousands of small files would keep the window busy. */
 const REPORT_PAUSE = 100;
 
 await workInThread<RepairJob, RecoveryProgress>(async ({ choice, ...options }, report) => {

@@ -20,7 +20,7 @@ export interface RepairParts {
   /** The installed program's pages: an interface that came later may be what is wrong. */
   readonly pages: string;
   readonly appData: string;
-  /** What led here. */
+  /** Why the app couldn't start, or that somebody wanted the repair. */
   readonly reason: string;
   readonly language: string;
   readonly t: Translator;
@@ -32,7 +32,7 @@ export interface RepairParts {
   openPath(path: string): Promise<void>;
   relaunch(): void;
   exit(code: number): void;
-  /** Somebody outside wants the app to end. */
+  /** Calls `end` when somebody outside wants the app to end. */
   onSignal(end: () => void): void;
 }
 
@@ -108,10 +108,10 @@ export async function openRepair(parts: RepairParts): Promise<void> {
     }
     if (action === 'recover') return recover(id);
     if (action === 'restart' && complete && !busy) {
-      // A double click starts one app.
+      // A double click must start only one app.
       complete = false;
       parts.relaunch();
-      // The answer goes first.
+      // The page gets its answer first.
       setImmediate(() => void end());
       return { ok: true };
     }
@@ -128,7 +128,7 @@ export async function openRepair(parts: RepairParts): Promise<void> {
   );
 
   let ending = false;
-  // Whatever is cut off by it, the next start finds its way.
+  // Even in the middle of a recovery this is safe: the next start finds its way.
   parts.onSignal(() => void end());
   async function end(): Promise<void> {
     if (ending) return;
@@ -150,7 +150,7 @@ export async function openRepair(parts: RepairParts): Promise<void> {
     if (busy) tell({ stage: 'Die geprüfte Übernahme läuft. Bitte das Fenster geöffnet lassen.' });
     return !busy;
   });
-  // Its browser may die. What runs goes on to its end: folders may be on their way.
+  // The window's browser may die. A recovery goes on to its end all the same: folders may be on their way.
   const closed = () => {
     if (!busy) void end();
   };

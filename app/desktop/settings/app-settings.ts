@@ -31,7 +31,7 @@ export interface GlobalSettings {
   accountServer: string;
   account: AccountRecord | null;
   autoStart: boolean;
-  /** Nobody saw the app when it ended. Where it starts again by itself, it stays like that. */
+  /** Nobody saw the app when it ended. If it starts again by itself, it stays hidden. */
   endedHidden: boolean;
   pairingToken: string;
   /** Credentials that can't be read now, and must not be lost for that. */
@@ -44,7 +44,7 @@ export interface GlobalSettings {
   recoveryZipAuto: boolean;
   lastRecoveryZipBuild: number;
   profiles: Record<string, SettingsProfile>;
-  /** Of the profile whose fields stand beside these. */
+  /** Whose profile it is whose fields stand beside these. */
   profileOwner?: ProfileOwner;
 }
 
@@ -56,7 +56,7 @@ const integer = (value: unknown): number => (Number.isSafeInteger(value) ? (valu
 
 export const newPairing = (): string => randomBytes(16).toString('hex');
 
-/** Before the profile is chosen: the deployment and preview mode may still change server and account. */
+/** Reads only the global fields: the deployment and preview mode may still change the server, and so the profile. */
 export function globalSettings(
   storedSettings: Readonly<Record<string, unknown>>,
   secrets: Secrets,
@@ -74,7 +74,7 @@ export function globalSettings(
   const guestName = cleanName(storedSettings.guestName, NAME_LENGTH) || guest();
   const allowInsecure = Boolean(storedSettings.allowInsecure);
   const failure = storedSettings.updateFailure;
-  // Older versions didn't write it down. Where a sign-in is locked away, it was whoever that belongs to.
+  // Older versions didn't save whose profile it was. If a sign-in is locked away, it was that account's.
   const locked = away.account && { server: storedSettings.accountServer, account: away.account.id };
   const owner = isRecord(storedSettings.profileOwner) ? storedSettings.profileOwner : locked;
   return {
@@ -93,7 +93,7 @@ export function globalSettings(
     account,
     autoStart: Boolean(storedSettings.autoStart),
     endedHidden: storedSettings.endedHidden === true,
-    // An older version kept it in the clear.
+    // An older version kept this token in the clear.
     pairingToken:
       normalizePairing(unsealValue(pairing, storedSettings.pairingToken)) ??
       normalizePairing(storedSettings.pairingToken) ??

@@ -2,7 +2,7 @@ import { sanitizeTab } from '../../shared/addresses/url-privacy.ts';
 import { roomFor } from '../../shared/addresses/urls.ts';
 import type { PageRecord } from './profile-fields.ts';
 
-/** Pages added by hand, judged by today's rules. Of two with one room the later stays, in the earlier's place. */
+/** Pages added by hand, judged by today's rules. If two have the same room, the later one takes the earlier's place. */
 export function cleanManualPages(pages: unknown): PageRecord[] {
   const kept = new Map<string, PageRecord>();
   for (const page of Array.isArray(pages) ? pages : []) {

@@ -46,7 +46,7 @@ export function applyConnectionSettings(config: AppSettings, value: unknown, acc
   if (typedToken) config.serverToken = typedToken.slice(0, TOKEN_LENGTH);
   else if (value.clearToken || !sameHost) {
     config.serverToken = '';
-    // One that can't be read now goes as well: it must not come back for another host.
+    // A server key that can't be read now goes as well: it must not come back for another host.
     const { serverToken: _, ...others } = config.lockedCredentials;
     config.lockedCredentials = others;
   }

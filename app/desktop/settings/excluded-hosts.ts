@@ -4,7 +4,7 @@ import { policy, publicHome } from '../../shared/addresses/url-privacy.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 const MOST = 200;
-/** As pages have it: any other name would be kept, and hold for nothing. */
+/** A host as pages have it. Any other name would be kept, and exclude nothing. */
 const HOST = /^[\w-]+(?:\.[\w-]+)+$/;
 
 /** The hosts of a typed list. */
@@ -12,13 +12,13 @@ export function excludedHosts(text: string): string[] {
   const entries = text.split(/[\s,]+/).filter(Boolean);
   const hosts = entries.map((entry) => {
     const { hostname = '' } = URL.parse(entry.includes('://') ? entry : `https://${entry}`) ?? {};
-    // Some write "*.arbeit.example" for what holds anyway.
+    // Some people write "*.arbeit.example", although subdomains are excluded anyway.
     const host = hostname.replace(/^\*?\.|\.$/g, '');
     if (!HOST.test(host)) throw UserError.of(`Ungültige ausgeschlossene Domain: ${entry.slice(0, 60)}`);
     return host;
   });
   const all = [...new Set(hosts)];
-  // Without a word, the pages of those beyond it would get their chats.
+  // If the list were cut without a word, the pages of the domains beyond it would get their chats.
   if (all.length > MOST) throw new UserError('Bitte höchstens 200 Domains ausschließen.');
   return all;
 }

@@ -7,7 +7,7 @@ import { consentIn } from '../../shared/usage/usage.ts';
 const LONGEST = 65_536;
 const USAGE = 'usage-consent';
 
-/** Free text, or only these values. */
+/** What each key may hold: free text, or only the listed values. */
 const KEYS: Readonly<Record<string, readonly string[] | undefined>> = {
   'tivora-frame-v1': undefined,
   'chat-split': undefined,
@@ -26,7 +26,7 @@ export function isPreference(key: unknown, value: unknown): value is string {
   return typeof value === 'string' && value.length <= LONGEST && (KEYS[key]?.includes(value) ?? true);
 }
 
-/** Into a profile that nobody has used yet: the window's language and design, and a refusal of the statistics. */
+/** What a new profile takes over from the last one: the language, the design, and a refusal of the statistics. */
 export function takenAlong(preferences: Readonly<Record<string, string>>): Record<string, string> {
   const look = [LANGUAGE_PREFERENCE, 'color-theme'].flatMap((key) => {
     const value = preferences[key];

@@ -1,4 +1,4 @@
-// From the file to the settings record that the whole app reads and changes.
+// Makes the settings record, which the whole app reads and changes, from the file.
 import { join } from 'node:path';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { Secrets } from '../../../platform/system/system.ts';

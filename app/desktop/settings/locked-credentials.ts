@@ -1,5 +1,5 @@
-// Locked credentials: a keyring that is locked or gone for one start keeps its credentials: they stay in the file as it
-// sealed them, until a new sign-in or key takes their place. Otherwise the next save would empty them for good.
+// A keyring may be locked or gone for one start. What it sealed stays in the file as it is, until a new sign-in or key
+// takes its place. Otherwise the next save would empty the credentials for good.
 import type { Secrets } from '../../../platform/system/system.ts';
 import type { GlobalSettings } from './app-settings.ts';
 import { isSealed, sealValue } from './encrypted-value.ts';
@@ -7,7 +7,7 @@ import { isSealed, sealValue } from './encrypted-value.ts';
 const CREDENTIALS = ['guestKey', 'serverToken', 'accountToken'] as const;
 type Credentials = { [Name in (typeof CREDENTIALS)[number]]?: string };
 
-/** With the account that the sign-in belongs to. */
+/** The sealed credentials, with the account that the sign-in belongs to. */
 export type LockedCredentials = Credentials & { account?: GlobalSettings['account'] };
 
 export function lockedCredentials(stored: Readonly<Record<string, unknown>>, secrets: Secrets): LockedCredentials {
@@ -28,7 +28,7 @@ export function sealedCredentials(config: GlobalSettings, secrets: Secrets) {
     delete away.account;
   }
   return {
-    // Meanwhile the app is another guest.
+    // Until the keyring is back, the app is another guest, whose key isn't kept.
     guestKey: away.guestKey ?? sealValue(secrets, guestKey),
     serverToken: away.serverToken ?? sealValue(secrets, serverToken),
     accountToken: away.accountToken ?? sealValue(secrets, accountToken),

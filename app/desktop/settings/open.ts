@@ -8,7 +8,7 @@ import { keepPrivate, write } from './settings-store.ts';
 
 export function openSave(app: App): SaveSettings {
   const { config, profiles, settings, shutdown, system } = app;
-  /** What keeps the settings from being written, once somebody could read of it. */
+  /** Why the settings can't be written, as the user has read it last. */
   let reportedProblem = '';
   const save = createSave(
     {
@@ -25,7 +25,7 @@ export function openSave(app: App): SaveSettings {
       },
       report(problem) {
         const { message } = problem;
-        // Each change of a tab tries again: a user who has closed it needn't read it each time.
+        // Each change of a tab tries to save again: a user who has closed the error needn't read it each time.
         if (message === reportedProblem && !app.chat.error()) return;
         reportedProblem = message;
         console.error(problem);

@@ -26,7 +26,7 @@ export interface SettingsProfile {
   paused: boolean;
   /** Nobody chose that pause: it ends with the next sign-in. */
   pausedByApp: boolean;
-  /** Of the last sign-in, until somebody signs in or goes on. */
+  /** How the last sign-in ended, until somebody signs in or goes on. */
   signInEnd: SignInEnd | '';
   browserView: { order: string[]; collapsed: Record<string, boolean> };
   hiddenPages: string[];

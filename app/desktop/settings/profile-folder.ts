@@ -71,7 +71,7 @@ export function nativeDirectory(
 /** A fresh folder for a start that must touch no profile. */
 export const isolate = (temporary: string): string => makeTemporaryFolder(join(temporary, 'Tivora-Repair-'));
 
-/** Before profiles are moved: no other app may have one open. */
+/** Asked before profiles are moved: no other app may have one open. */
 export function noOtherApp(
   running: () => readonly { readonly image: string; readonly pid: number }[],
   { platform = process.platform, pid = process.pid, ignorePids = [] as readonly number[] } = {},

@@ -7,15 +7,15 @@ import type { AppSettings } from './app-settings.ts';
 import { sealValue } from './encrypted-value.ts';
 import { sealedCredentials } from './locked-credentials.ts';
 
-/** For what a request changes: where it can't be saved, all stays as it was, and its caller learns why. */
+/** Changes and saves what a request asks for. If it can't be saved, all stays as it was, and the caller learns why. */
 export type ChangeSettings = (fields: Partial<AppSettings>) => void;
 
 export interface SaveSettings {
-  /** For a request: its caller learns of the failure. */
+  /** Saves at once, for a request: its caller learns of a failure. */
   (): void;
   /**
-   * For windows, timers and the chat, where nobody waits: once for all that changed in a turn. A failure is reported,
-   * and tried again: by the next save, or after a while.
+   * Saves once for all that changed in a turn, for windows, timers and the chat, where nobody waits. A failure is
+   * reported, and the next save or a later one tries again.
    */
   quietly(): void;
   readonly change: ChangeSettings;
@@ -26,16 +26,16 @@ const RETRY = 60_000;
 export interface SaveParts {
   readonly config: AppSettings;
   readonly secrets: Secrets;
-  /** For the token that another program reads too. */
+  /** Seals the pairing token, which another program reads, too. */
   readonly pairing: Secrets;
   /** Marks what only serves this run. */
   markSession(): void;
   snapshot(): void;
   write(value: unknown): void;
-  /** In what was written before, without any more room: who is out, and what hides them. */
+  /** Notes in the files as they stand, which needs no more room, that somebody is signed out, and what hides them. */
   keepPrivate(isSignedOut: boolean): void;
   report(problem: UserError): void;
-  /** What was reported last is over. */
+  /** The problem that was reported last is over. */
   recovered(problem: UserError): void;
 }
 
@@ -57,7 +57,7 @@ export function createSave(parts: SaveParts, clock: Timers = timers): SaveSettin
     try {
       parts.write(value);
     } catch (error) {
-      // A sign-in that is locked away is still to come back.
+      // A sign-in that is only locked away comes back: nobody has signed out.
       parts.keepPrivate(!config.accountToken && !value.accountToken);
       throw asSaveError(error);
     }
@@ -67,7 +67,7 @@ export function createSave(parts: SaveParts, clock: Timers = timers): SaveSettin
     reported = undefined;
   };
   const saveQueued = () => {
-    // A request may have saved it all meanwhile.
+    // A request may have saved all changes meanwhile.
     if (!queued) return;
     queued = false;
     try {
@@ -89,7 +89,7 @@ export function createSave(parts: SaveParts, clock: Timers = timers): SaveSettin
     try {
       save();
     } catch (error) {
-      // In force until the next start only, it would look as if it had been kept.
+      // Without this, the change would look as if it had been kept, and be gone with the next start.
       Object.assign(config, before);
       throw error;
     }

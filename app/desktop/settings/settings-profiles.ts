@@ -1,4 +1,4 @@
-// For every pair of chat server and account one profile. The current one's fields stand in the settings record.
+// Each pair of chat server and account has a profile. The current one's fields stand in the settings record.
 import { sha256 } from '../../../platform/files/digest.ts';
 import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
 import { home } from '../../shared/addresses/home.ts';
@@ -28,11 +28,11 @@ export function tabRuleKey(browser: string, url: string): string {
   return page === null ? '' : sha256(`${browser}|${page}`);
 }
 
-/** A guest has only the one name, whatever they chose here. */
+/** As whom the app chats. Without an account there is only one name, whatever `chatIdentity` says. */
 export function chatCredentials(config: AppSettings): { accountToken: string; name: string } {
   const { accountToken, chatIdentity, guestName, name } = config;
   if (chatIdentity !== 'guest' || !accountToken) return { accountToken, name };
-  // Called as their account is, everybody would know them all the same.
+  // If a guest's name were that of their account, everybody would know them all the same.
   const isKnown = guestName.toLowerCase() === name.toLowerCase();
   return { accountToken: '', name: isKnown ? 'Gast' : guestName };
 }
@@ -41,7 +41,7 @@ export interface Profiles {
   key(): string;
   /** Takes the record's fields over into the current profile. */
   snapshot(): void;
-  /** After an account event: another pair, another profile. The last sign-in may have ended by itself. */
+  /** Turns to the profile of whoever is signed in now. `end` tells how the last sign-in ended. */
   switch(end?: SignInEnd): void;
   /** Stores one interface preference, if it may be. */
   write(value: unknown): boolean;
@@ -60,7 +60,7 @@ export function createProfiles(
   const map: Record<string, StoredProfile> = hadProfiles
     ? structuredClone(storedSettings.profiles as Record<string, StoredProfile>)
     : {};
-  /** Whose the current profile is. The address may be the next start's by now. */
+  /** Whose the current profile is. The settings may name another server by now, for the next start. */
   let owner = ownerIn(config);
   let current = keyOf(owner);
   /** The key of a profile that nobody has used yet. */
@@ -74,7 +74,7 @@ export function createProfiles(
   }
   const last = config.profileOwner;
   restore();
-  // It ended while somebody came or went, or a locked keyring keeps their sign-in.
+  // The app ended while somebody signed in or out, or a locked keyring keeps their sign-in.
   if (last) takeAlong(last, last.server === owner.server ? 'expired' : 'signed-out');
 
   function restore(): void {
@@ -88,9 +88,9 @@ export function createProfiles(
   }
 
   /**
-   * For a new account, and with another server for the next start: anyone who chose a language and a design reads
-   * the window in them there, too. Anyone who refused the statistics would be counted at once, before they could do so
-   * again. And a guest who keeps something to themselves, or hides, would be shown at once.
+   * Prepares the profile of a new account, or of another server for the next start. Anyone who chose a language and a
+   * design reads the window in them there, too. Anyone who refused the statistics would be counted at once, before they
+   * could do so again. And a guest who keeps something to themselves, or hides, would be shown at once.
    */
   function prepareNext(): void {
     const next = keyOf(ownerIn(record));
@@ -100,7 +100,7 @@ export function createProfiles(
     }
     if (!prepared) return;
     const { anonymous, chatDisabled, chatIdentity, excluded, hiddenPages, rendererPrefs, tabRules } = record;
-    // A member's own are nobody else's business.
+    // What a member hides is nobody else's business.
     const hidden = owner.account ? {} : { anonymous, chatDisabled, chatIdentity, excluded, hiddenPages, tabRules };
     map[prepared] = { ...freshProfile(), ...hidden, rendererPrefs: takenAlong(rendererPrefs) };
   }
@@ -117,7 +117,7 @@ export function createProfiles(
     record.profiles = map as Record<string, SettingsProfile>;
   }
 
-  /** The page of the guest is about to go, and can't hand them over itself. */
+  /** Takes over a guest's first steps: their page is about to go, and can't hand them over itself. */
   function takeGuestSteps(guest: SettingsProfile['rendererPrefs'] = {}): void {
     const steps = guest[FIRST_STEPS];
     if (!steps) return;
@@ -126,7 +126,7 @@ export function createProfiles(
     record.rendererPrefs = { ...record.rendererPrefs, [FIRST_STEPS]: joined };
   }
 
-  /** What belongs to whoever sits here, and to no profile. */
+  /** Takes along what belongs to whoever sits here, and to no profile. */
   function takeAlong(from: ProfileOwner, end: SignInEnd): void {
     const previousProfile = map[keyOf(from)];
     if (!isRecord(previousProfile) || keyOf(from) === current) return;

@@ -80,7 +80,7 @@ test('killed at any step while it writes, the next start reads whole settings', 
     () => {
       found.add(readSettings(file).n);
       fs.rmSync(file);
-      // Also when only the copy is left.
+      // The settings must read even if only the copy is left.
       if (fs.existsSync(`${file}.last-good`)) found.add(readSettings(file).n);
       write(file, { n: 1 });
     },

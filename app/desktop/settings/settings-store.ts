@@ -10,7 +10,7 @@ import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { SettingsProfile } from './profile-fields.ts';
 
-/** Also the limit of everybody else who reads this file. */
+/** Everybody who reads this file takes the same limit. */
 export const SETTINGS_LIMIT = 8 * 1024 * 1024;
 
 export interface SettingsFiles {
@@ -75,8 +75,8 @@ export function beginAnew(file: string, io: Writing = writing): void {
 }
 
 /**
- * For files that can't be replaced now. The next start would bring back whoever has signed out, and show whoever has
- * hidden. What hides somebody is shorter than its contrary, so it fits in that one's place.
+ * Writes into files that can't be replaced now. Otherwise, the next start would bring back whoever has signed out, and
+ * show whoever has hidden. What hides somebody is shorter than its contrary, so it fits in that one's place.
  */
 export function keepPrivate(
   file: string,
@@ -89,12 +89,12 @@ export function keepPrivate(
       if (isSignedOut) writeOver(each, ['accountToken'], '', SETTINGS_LIMIT);
       for (const [name, value] of Object.entries(hides)) writeOver(each, [profile, name], value, SETTINGS_LIMIT);
     } catch {
-      // Its user learns that nothing could be saved.
+      // The user learns in any case that nothing could be saved.
     }
   }
 }
 
-/** Once: where the file can't be replaced, every save comes by here again. */
+/** Copies a damaged file, but only once: if it can't be replaced, every save leads here again. */
 function keepAside(file: string, files: SettingsFiles): void {
   const aside = `${file}.unreadable-`;
   const content = files.read(file, SETTINGS_LIMIT);

@@ -11,7 +11,7 @@ type PreviousProfile = Pause & Pick<SettingsProfile, 'chatDisabled' | 'hiddenPag
 /** A sign-in ended or began, or a guest came to another server. */
 export type Change = SignInEnd | 'signed-in' | 'moved';
 
-/** Until somebody pauses again. */
+/** How it is when somebody has gone on after a pause. */
 export const RESUMED: Pause = { paused: false, pausedByApp: false, signInEnd: '' };
 
 const isChosen = ({ paused, pausedByApp }: Pause) => paused && !pausedByApp;
@@ -19,7 +19,7 @@ const isChosen = ({ paused, pausedByApp }: Pause) => paused && !pausedByApp;
 const hides = ({ chatDisabled, hiddenPages, excluded, tabRules }: PreviousProfile) =>
   chatDisabled || hiddenPages.length > 0 || excluded.length > 0 || Object.keys(tabRules).length > 0;
 
-/** Nothing where nobody is seen against their will. */
+/** Gives nothing if nobody would be seen against their will. */
 function reasonToPause(previousProfile: PreviousProfile, change: Change): SignInEnd | '' {
   switch (change) {
     case 'signed-out':
@@ -31,7 +31,7 @@ function reasonToPause(previousProfile: PreviousProfile, change: Change): SignIn
       return change;
     case 'moved':
       return previousProfile.signInEnd;
-    // They are seen as they were the last time.
+    // Whoever signs in is seen as they were the last time.
     case 'signed-in':
       return '';
     default:

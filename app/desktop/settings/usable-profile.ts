@@ -1,4 +1,4 @@
-// What a stored profile says, field by field. One that can't be used takes its default: a single wrong value, from
+// Reads a stored profile field by field. One that can't be used takes its default: a single wrong value, from
 // a damaged disk or somebody's editor, must not keep the whole app from starting.
 import { SIGN_IN_ENDS } from '../../shared/account/sign-in-end.ts';
 import { isTone, preferences } from '../../shared/chat/chat-sounds.ts';
@@ -20,7 +20,7 @@ function likeExamples<Fields extends object>(stored: unknown, examples: Fields):
   return Object.fromEntries(fitting.map(([name]) => [name, fields[name]])) as Partial<Fields>;
 }
 
-/** Beside the fields that every layout has. */
+/** Examples for the fields that only some layouts have. */
 const OPTIONAL: Partial<WorkspaceRecord> = {
   split: true,
   layerTabs: [],
@@ -32,7 +32,7 @@ const OPTIONAL: Partial<WorkspaceRecord> = {
 function usableWorkspace(stored: unknown): Partial<WorkspaceRecord> {
   const { layerTarget, lastLayerTarget, selected, selectedPage } = fieldsOf(stored);
   const workspace: Partial<WorkspaceRecord> = likeExamples(stored, { ...defaultWorkspace(), ...OPTIONAL });
-  // These may be nothing as well.
+  // These fields may be null as well.
   for (const [name, target] of Object.entries({ layerTarget, lastLayerTarget })) {
     if (target === null || isRecord(target)) Object.assign(workspace, { [name]: target });
   }

@@ -13,7 +13,7 @@ const MAIN_WINDOW: Size = { width: 1440, height: 900 };
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 const finite = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 
-/** Where enough of the window's title lies to take hold of it. */
+/** The screen that shows enough of the window's title to take hold of it. */
 export const screenOf = ({ x, y, width }: Omit<Rect, 'height'>, screens: readonly Screen[]): Screen | undefined =>
   screens.find(
     ({ work }) =>

@@ -22,7 +22,7 @@ import { switchProfile } from './switch-profile.ts';
 
 /** Each is opened when somebody first asks the app for it. */
 const DOORS = {
-  // For all of them.
+  // What all areas need.
   save: openSave,
   push: openPush,
   sendState: openSendState,
@@ -30,11 +30,11 @@ const DOORS = {
   front: openFront,
   /** What was written and not sent, by its owner. */
   drafts: openDrafts,
-  /** Of all windows, before their pages go. */
+  /** Saves the drafts of all windows, before their pages go. */
   saveDrafts: openSaveDrafts,
   /** The drafts, and what became of those that were sent. */
   sentWords: openSentWords,
-  /** A guest's, when they sign in. */
+  /** Takes a guest's drafts along when they sign in. */
   draftsAlong: openDraftsAlong,
   links: openLinks,
   /** Whose wish comes first. */
@@ -42,7 +42,7 @@ const DOORS = {
   stateSource: openStateSource,
   /** The snapshot for a window. */
   state: (app: App) => createSnapshot(app.stateSource),
-  /** A request, as if a window made it. */
+  /** Makes a request as if a window made it. */
   call: openCall,
   switchProfile: (app: App) => (end?: SignInEnd) => switchProfile(app, end),
   // The areas.
@@ -80,7 +80,7 @@ export function createApp(ground: Ground): App {
       },
     });
   }
-  // All of them, so that two that can't do without each other fail at every start.
+  // Every door is opened now, so that two that can't do without each other fail at every start.
   for (const name of Object.keys(DOORS)) void app[name as keyof Opened];
   return app;
 }

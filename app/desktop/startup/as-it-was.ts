@@ -1,4 +1,4 @@
-// An update or a failure starts the app again without being asked: hidden, it stays hidden.
+// An update or a failure starts the app again without being asked. If it was hidden, it stays hidden.
 import { join } from 'node:path';
 import { readSettings } from '../settings/settings-store.ts';
 import type { StartOptions } from './start-options.ts';
@@ -9,7 +9,7 @@ export function asItWas(options: StartOptions, dataDir: string): StartOptions {
   try {
     return { ...options, hidden: readSettings(join(dataDir, 'settings.json')).endedHidden === true };
   } catch {
-    // The start tells what is the matter with them.
+    // The start itself tells what is wrong with the settings.
     return options;
   }
 }

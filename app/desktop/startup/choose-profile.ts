@@ -1,4 +1,4 @@
-// The profile folder of this start, before anything else touches the disk.
+// Chooses the profile folder of this start, before anything else touches the disk.
 import { resolve } from 'node:path';
 import { loadInspectProcess } from '../../../platform/system/processes.ts';
 import type { System } from '../../../platform/system/system.ts';
@@ -8,7 +8,7 @@ import { configure, type Preview } from './preview-mode.ts';
 
 export type ChosenProfile =
   | { readonly kind: 'profile'; readonly dataDir: string; readonly preview: Preview | undefined }
-  /** Nothing may be opened: the user is told, or repairs. */
+  /** No profile may be opened: the user repairs them first. */
   | { readonly kind: 'repair'; readonly reason: string }
   | { readonly kind: 'failed'; readonly reason: string };
 

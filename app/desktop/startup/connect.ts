@@ -15,7 +15,7 @@ export async function connect(app: App): Promise<void> {
   await secure();
   // Anyone who saved their settings meanwhile is connected already: what comes in between two connections is no news.
   if (!link.connected) link.connect();
-  // The machine slept: the server may have let go of a connection that still looks fine from here.
+  // After the machine's sleep, the server may have let go of a connection that still looks fine from here.
   shutdown.add('timers', system.onResume(link.connect));
   shutdown.add(
     'timers',

@@ -18,20 +18,20 @@ import { PROGRAM, type Program } from './program.ts';
 export interface Environment {
   /** What was installed, and where. */
   readonly program: Program;
-  /** For what the network waits for. */
+  /** Times what waits for the network. */
   readonly clock: Timers;
   openShell(options: ShellOptions): Promise<Shell>;
   openRelay: typeof startRelayWorker;
-  /** For addresses that only this machine knows. */
+  /** Opens the addresses that only this machine knows. */
   usersBrowser(options: UsersBrowserOptions): UsersBrowser;
   mapping(): HostMapping | undefined;
   relaunch(args: readonly string[]): void;
   /** Hands an update to the worker that installs it after the app's end. */
   readonly launchInstaller: LaunchInstaller;
   exit(code: number): void;
-  /** Somebody outside wants the app to end. */
+  /** Calls `end` when somebody outside wants the app to end. */
   onSignal(end: () => void): void;
-  /** Something failed, and nobody caught it. */
+  /** Hands over the failures that nobody caught. */
   onFailure(failures: Failures): void;
 }
 

@@ -2,7 +2,7 @@
 // exception nobody knows what still holds: the app ends in order, so that no draft is lost, and starts again.
 import { basename } from 'node:path';
 
-/** In milliseconds. What fails again so soon would do so for ever. */
+/** In milliseconds. An app that fails again so soon would do so for ever. */
 const SOON = 60_000;
 
 export interface FailureParts {
@@ -19,9 +19,9 @@ export interface FailureParts {
 
 export interface Failures {
   rejected(reason: unknown): void;
-  /** Of what a page asked for: that learns that it failed, and not where. */
+  /** A page's request failed. The page learns that it did, and not where. */
   inRequest(error: unknown): void;
-  /** Of a page's own scripts. */
+  /** A page's own scripts failed. */
   inPage(error: unknown): void;
   thrown(error: unknown): void;
 }
@@ -40,7 +40,7 @@ export function createFailures(parts: FailureParts): Failures {
   const note = (kind: string, error: unknown) => {
     console.error(error);
     const event = `${kind}:${describeFailure(error)}`;
-    // What fails every few seconds would push everything else out of the log.
+    // A failure that comes every few seconds would push everything else out of the log.
     if (!noted.has(event)) parts.log(event);
     noted.add(event);
   };

@@ -28,7 +28,7 @@ export interface Ground extends StartInput, Prepared {
   readonly openRelay: Environment['openRelay'];
   readonly mapping: HostMapping | undefined;
   readonly fetch: Fetch;
-  /** For files. */
+  /** Sends and receives files, part by part. */
   readonly transfer: Transfer;
   readonly openSocket: OpenSocket;
   /** The browser that shows the windows. One that died is followed by another. */
@@ -42,13 +42,13 @@ export interface Ground extends StartInput, Prepared {
   readonly entries: DesktopEntries;
   /** Path and query of the main window's page. */
   readonly mainPage: string;
-  /** In the user's browser; fails when nothing opens it. */
+  /** Opens the address in the user's browser; fails when nothing opens it. */
   openAddress(url: string): Promise<void>;
-  /** The same, for a caller that has nobody to tell. */
+  /** Like `openAddress`, for a caller that has nobody to tell of a failure. */
   openExternal(url: string): void;
   isQuitting(): boolean;
   quit(): void;
-  /** The same, for a caller that can't wait: whatever still hangs by then is left behind. */
+  /** Like `quit`, for a caller that can't wait: whatever still hangs by then is left behind. */
   quitWithin(milliseconds: number): void;
   /** Starts the app anew, and ends at once: nothing since the last save is kept. */
   restart(): void;
@@ -69,7 +69,7 @@ export function layGround(startInput: StartInput, prepared: Prepared, environmen
   }
   const mapping = environment.mapping();
   const send = createFetch(mapping);
-  /** Mails that it causes come in the language of the app. */
+  /** Names the app's language to the server, so that mails come in it. */
   const fetch: Fetch = ({ headers, ...request }) => {
     const language = resolveLanguage(prepared.language.preferred(), startInput.systemLanguage);
     return send({ ...request, headers: { 'Accept-Language': language, ...headers } });
@@ -107,7 +107,7 @@ export function layGround(startInput: StartInput, prepared: Prepared, environmen
     ({ origin, mediaOrigin } = shell);
     return shell;
   };
-  // Until it is up, everything else is read.
+  // The browser takes the longest to start: everything else is read meanwhile.
   let firstShell: Promise<Shell> | undefined = openShell(startInput.browser);
   firstShell.catch(() => {});
 

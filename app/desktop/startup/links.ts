@@ -9,7 +9,7 @@ const MOST_WAITING = 32;
 export interface Links {
   /** True when the link is one of ours: handled, or kept until the page is ready. */
   activate(link: string): boolean;
-  /** The page is ready: everything that waited, in the order in which it came. */
+  /** Handles everything that waited for the page, in the order in which it came. */
   replay(): void;
 }
 

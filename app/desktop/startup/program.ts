@@ -7,6 +7,7 @@ const desktop = dirname(dirname(fileURLToPath(import.meta.url)));
 
 export const PROGRAM = {
   executable: process.execPath,
+  /** The app's own folder; its `package.json` lies beside it. */
   folder: dirname(desktop),
   version: program.version,
   /** An installation has its pages beside the program; a checkout builds them. */

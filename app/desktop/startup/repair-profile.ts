@@ -24,7 +24,7 @@ export async function repairProfile({ system, options, systemLanguage, t, reason
   const { appData, temporary } = system.folders();
   const dataDir = isolate(temporary);
   const { executable, pages, starter } = realEnvironment.program;
-  // What started us may wait for our end, under the app's name.
+  // The installation's starter may wait for this program's end, under the app's name.
   const ignorePids = starter && starter !== executable ? [process.pid, process.ppid] : [process.pid];
   const { headless, debuggingPort } = options;
   try {

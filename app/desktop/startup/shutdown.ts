@@ -1,7 +1,7 @@
 // The end of the app, as a list: each part says how it ends, and in which place.
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 
-/** In this order, whatever the order in which the parts started. */
+/** The places of the parts at the end, whatever the order in which they started. */
 const ORDER = [
   'settings',
   'updates',
@@ -18,7 +18,7 @@ const ORDER = [
 ] as const;
 type Place = (typeof ORDER)[number];
 
-/** For each part, in milliseconds: the windows of a browser that hangs never close. */
+/** How long each part may take to end, in milliseconds: the windows of a browser that hangs never close. */
 const TIMEOUT = 3000;
 
 export interface Shutdown {
@@ -26,7 +26,7 @@ export interface Shutdown {
   /** From now on nothing new begins; the app is about to end. */
   begin(): void;
   add(place: Place, end: () => unknown): void;
-  /** Once, however often it is asked for. A part that fails or hangs doesn't keep the others. */
+  /** Ends all parts once, however often it is asked for. One that fails or hangs doesn't keep the others. */
   run(): Promise<void>;
 }
 

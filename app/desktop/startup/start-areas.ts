@@ -10,7 +10,7 @@ export async function startAreas(app: App): Promise<void> {
   entries.startWithSystem(config.autoStart);
   entries.takeLinks();
   config.endedHidden = false;
-  // A full disk is no reason to stay away.
+  // A full disk must not keep the app from starting.
   app.save.quietly();
 
   let hidden = options.hidden && !settings.browserSetupPending;
@@ -25,7 +25,7 @@ export async function startAreas(app: App): Promise<void> {
     hidden = false;
     app.front.all();
   });
-  // Or the window's first snapshot would lack the pages of this device, and they would look newly added after it.
+  // Without the rooms, the first snapshot would lack this device's pages, which would look newly added after it.
   app.chat.rooms.rebuild();
   await appWindows.open(!options.hidden);
   if (!preview) void bundles.refresh(app.fetch);

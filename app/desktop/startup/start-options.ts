@@ -21,7 +21,7 @@ export interface StartOptions {
 
 export const linksIn = (args: readonly string[]): string[] => args.filter((arg) => arg.startsWith('tivora:'));
 
-/** For another start: the links of this one were opened long ago. */
+/** The arguments for another start: the links of this one were opened long ago. */
 export const withoutLinks = ({ args, links }: Pick<StartOptions, 'args' | 'links'>): string[] =>
   args.filter((arg) => !links.includes(arg));
 

@@ -3,7 +3,7 @@ import { isFree } from '../../../platform/network/free-port.ts';
 import { LOCAL_RELAY } from '../../shared/build-settings.ts';
 import type { App } from './app.ts';
 
-/** In milliseconds. The chats that lost their relay come back after five seconds. */
+/** In milliseconds. Chats that have lost their relay try again after five seconds: by then another one has to run. */
 const RETRY_INTERVAL = 2000;
 
 export async function startRelay(app: App): Promise<void> {

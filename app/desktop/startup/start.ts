@@ -28,7 +28,7 @@ export interface StartInput {
   /** The browser that will show the windows, already on its way. */
   readonly browser?: Browser | undefined;
   /**
-   * Says who reacts, from now on, when somebody starts the app again with these arguments. Where that is false, the
+   * Says who reacts, from now on, when somebody starts the app again with other arguments. If `react` gives false, the
    * other start goes on by itself, once this app has ended.
    */
   onSecondStart(react: (args: readonly string[]) => unknown): void;
@@ -84,7 +84,7 @@ export async function start(startInput: StartInput, environment: Environment = r
     if (prepared.shutdown.quitting) return;
     if (error instanceof UserError) prepared.failure.reason = prepared.t.any(error.message);
     console.error(prepared.failure.reason || error);
-    // Beside the way out, its empty window would only puzzle.
+    // The browser's empty window would only puzzle people beside the dialogue for the recovery.
     startInput.browser?.process.kill();
     prepared.readiness.recover();
     // There is nothing to bring forward, but an installer must not wait for a dialog that nobody answers.

@@ -24,7 +24,7 @@ export function switchProfile(app: App, end?: SignInEnd): void {
   app.layers.embedded.profileChanged();
   app.save.quietly();
   app.appWindows.renew();
-  // That window goes. The main one tells why, and may be hidden.
+  // The window in which somebody worked goes. The main one, which may be hidden, tells why.
   if (wasInOwnWindow) app.front.main();
   app.workspace.restore(wasInSight);
 }

@@ -2,23 +2,18 @@
 import { dirname, join } from 'node:path';
 import type { WindowIdentity } from '../../../platform/shell/shell.ts';
 import type { Identities } from '../../../platform/system/system.ts';
+import type { Program } from './program.ts';
 
 export const ID = 'de.tivora.desktop';
 const PREVIEW_ID = 'de.tivora.preview';
 
-export interface Program {
-  readonly executable: string;
-  /** What starts an installation; an early one has none of its own. */
-  readonly starter: string;
-  /** The app's own folder; its `package.json` lies beside it. */
-  readonly folder: string;
-  readonly installed: boolean;
-}
+type NamedProgram = Pick<Program, 'executable' | 'starter' | 'folder' | 'installed'>;
 
-const starterOf = ({ starter, executable }: Program) => starter || executable;
-const iconOf = (program: Program) => join(program.folder, 'desktop', 'icons', 'icon.ico');
+/** What starts an installation; an early one has no starter of its own. */
+const starterOf = ({ starter, executable }: NamedProgram) => starter || executable;
+const iconOf = (program: NamedProgram) => join(program.folder, 'desktop', 'icons', 'icon.ico');
 
-export function details(program: Program, preview: boolean, quote: Identities['quote']): WindowIdentity {
+export function details(program: NamedProgram, preview: boolean, quote: Identities['quote']): WindowIdentity {
   // From a checkout, Node starts the folder that has the `package.json`.
   const command = program.installed ? [starterOf(program)] : [program.executable, dirname(program.folder)];
   return {
@@ -30,9 +25,9 @@ export function details(program: Program, preview: boolean, quote: Identities['q
   };
 }
 
-/** Windows knows this process and all its windows by what this gives. Other systems need nothing of it. */
+/** Gives the identity by which Windows knows this process and all its windows. Other systems need none. */
 export function install(
-  program: Program,
+  program: NamedProgram,
   preview: boolean,
   system: Identities | undefined,
 ): WindowIdentity | undefined {
@@ -43,7 +38,7 @@ export function install(
 }
 
 /** False where there is nothing to register: on other systems, and for a checkout. */
-export function registerIdentity(program: Program, appData: string, system: Identities | undefined): boolean {
+export function registerIdentity(program: NamedProgram, appData: string, system: Identities | undefined): boolean {
   if (!system || !program.installed) return false;
   const key = `Software\\Classes\\AppUserModelId\\${ID}`;
   system.writeRegistry(key, 'DisplayName', 'Tivora – Gespräche zu jeder Seite');

@@ -6,7 +6,7 @@ test('whoever reads feedback is known only from a server that can answer', async
   const answers = [
     { status: 200, said: '{"ok":true,"readOutside":true}', known: true },
     { status: 200, said: '{"ok":true,"readOutside":false}', known: false },
-    // It knows of no such readers.
+    // An older server knows of no such readers.
     { status: 404, said: 'Not found', known: false },
     { status: 502, said: 'Bad gateway', known: undefined },
   ];

@@ -36,7 +36,7 @@ type Names = 'feedback-diagnostics' | 'feedback-screenshot' | 'feedback-readers'
 
 export function installFeedback(parts: FeedbackParts): HandlersOf<Names> {
   const { architecture, config, designVersion, osVersion, platform, version, windowOf } = parts;
-  /** Each window sends the one that it shows. */
+  /** Each window sends the picture that it shows. */
   const screenshots = new Map<WindowKey, Uint8Array>();
   let sending = false;
 
@@ -86,7 +86,7 @@ export function installFeedback(parts: FeedbackParts): HandlersOf<Names> {
   async function readers() {
     const asked = parts.fetch({ url: address(), timeout: TIMEOUT, limit: REPLY_LIMIT });
     const reply = await asked.catch((error) => Promise.reject(error instanceof HttpError ? inWords(error) : error));
-    // It may be back by the time that the words are written, and know a reader.
+    // A server that fails now may be back by the time that the feedback is written, and know a reader.
     if (reply.status >= SERVER_ERROR) throw new UserError(UNREACHABLE);
     const said = jsonOf(reply);
     return { ok: true as const, readOutside: isRecord(said) && said.readOutside === true };
@@ -120,7 +120,7 @@ function pictureAt(path: string): Uint8Array {
   }
 }
 
-/** Drawn anew: nothing of what a camera or a phone wrote into it goes along. */
+/** Draws the picture anew, so that nothing goes along that a camera or a phone wrote into the file. */
 async function screenshotFrom(path: string, window: Pick<ShellWindow, 'toPng'>): Promise<Uint8Array> {
   const picture = pictureAt(path);
   const type = mediaTypeOf(picture.subarray(0, HEAD_BYTES));

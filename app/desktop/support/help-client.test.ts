@@ -84,7 +84,7 @@ test('a reply that isn’t sound is none', async () => {
     [new Uint8Array([0x22, 0xff, 0x22]), unsound],
     [Buffer.from('<html>'), unsound],
     [{ ok: true, answer: `Dein Schlüssel: ${TOKEN}` }, unsound],
-    // The same, written with an escape.
+    // The token is written with an escape.
     [Buffer.from(JSON.stringify({ ok: true, answer: TOKEN }).replace('aaaa', '\\u0061aaa')), unsound],
     [{ ok: true, csrf: 'kurz' }, 'Ungültige Bestätigung der Produkthilfe.'],
     [{ ok: false }, 'Produkthilfe derzeit nicht erreichbar.'],

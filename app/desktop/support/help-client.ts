@@ -1,5 +1,5 @@
-// The way of the help's questions to the server. Its page can't ask for itself, and says what goes out: named fields
-// only. The server knows who asks by a cookie, and by a word that has to come with it; both live in memory alone.
+// Brings the help's questions to the server, because its page can't ask by itself. Only named fields go out. The server
+// knows who asks by a cookie, and by a word that has to come with it; both live in memory alone.
 import { type Fetch, HttpError, type HttpReply, succeeded } from '../../../platform/network/client.ts';
 import { isToken } from '../../shared/account/account-limits.ts';
 import { MAKER_BARE_HOST, MAKER_HOST, PRODUCT_HOST } from '../../shared/build-settings.ts';
@@ -51,7 +51,6 @@ interface HelpSession {
 }
 
 export function createHelpClient(fetch: Fetch): AskHelp {
-  /** For each endpoint. */
   const sessionByEndpoint = new Map<string, HelpSession>();
 
   async function send(endpoint: string, body: object, { token = '', transcribes = false } = {}) {
@@ -73,7 +72,7 @@ export function createHelpClient(fetch: Fetch): AskHelp {
     });
     const learn = (more: HelpSession) =>
       sessionByEndpoint.set(endpoint, { ...sessionByEndpoint.get(endpoint), ...more });
-    // Also from a refusal: it may come with what the next attempt needs.
+    // A refusal may bring the cookie that the next attempt needs.
     const newCookie = [...(reply.headers['set-cookie'] ?? '').matchAll(COOKIE)].at(-1)?.[1];
     if (newCookie) learn({ cookie: newCookie });
     const replyBody = soundReply(reply, token);
@@ -126,7 +125,7 @@ function soundReply({ status, body }: HttpReply, token: string): Readonly<Record
     throw new UserError(UNSOUND);
   }
   const said = recordIn(text);
-  // Written anew, so that no escape hides it.
+  // The reply is written anew for this search, so that no escape hides the token.
   if (!said || (token && JSON.stringify(said).includes(token))) throw new UserError(UNSOUND);
   return said;
 }

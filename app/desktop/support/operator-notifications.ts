@@ -14,7 +14,7 @@ export interface OperatorNotificationParts {
 }
 
 export function createOperatorNotifications(parts: OperatorNotificationParts) {
-  /** The oldest first. */
+  /** Messages that the system has told of, the oldest first. */
   const notifiedIds: string[] = [];
   let lastRaisedAt = Number.NEGATIVE_INFINITY;
 
@@ -25,9 +25,9 @@ export function createOperatorNotifications(parts: OperatorNotificationParts) {
     }
     if (notifiedIds.includes(id) || parts.isFocused()) return { ok: true, queued: false };
     const previousRaisedAt = lastRaisedAt;
-    // A clock that is set back doesn't make it any longer.
+    // A clock that is set back doesn't make the pause any longer.
     if (Math.abs(parts.now() - previousRaisedAt) < PAUSE) return { ok: true, queued: false, rateLimited: true };
-    // Several windows ask at the same moment.
+    // The message is noted before the wait below, because several windows ask at the same moment.
     lastRaisedAt = parts.now();
     notifiedIds.push(id);
     if (await parts.raise(id)) {

@@ -25,7 +25,7 @@ const PARTIAL = /^Tivora-Setup-\d+\.\d+\.\d+\.exe\.[0-9a-f]{64}\.part$/;
 export const noPayload = (value: unknown): boolean =>
   value === undefined || value === null || (isRecord(value) && Object.keys(value).length === 0);
 
-/** For requests that would mean nothing else, whatever came along: better none than another one. */
+/** The check for requests that take no parameters. One that carries some was meant for something else. */
 export const emptyOr =
   (refusal: Text) =>
   (value: unknown): undefined => {
@@ -94,7 +94,7 @@ export interface Inspected {
 export function inspect({ root, worker, version, build, failure, update }: Inspected): RepairReport {
   const { files, complete } = takeInventory(root);
   const receipts = files.flatMap(({ name, path }) => (RECEIPT.test(name) ? (readReceipt(path) ?? []) : []));
-  // Of two with the same time, the first one stays the first.
+  // If two receipts have the same time, the first one stays the first.
   receipts.sort((one, other) => Date.parse(other.at) - Date.parse(one.at));
   const { build: failedBuild, code, failedPhase } = failure ?? {};
   return {

@@ -6,7 +6,7 @@ import { INSTALLER_LIMIT, type UpdateItem } from './release-feed.ts';
 
 export const ARCHIVE_LIMIT = INSTALLER_LIMIT + 2048;
 const NAME = 'Tivora-Setup.exe';
-/** Header and name before the installer; after it the directory's entry, and the end. */
+/** The lengths of what surrounds the installer: header and name before it, then the directory's entry, and the end. */
 const BEFORE = 30 + NAME.length;
 const ENTRY = 46 + NAME.length;
 const END = 22;
@@ -61,7 +61,7 @@ async function checkLayout(file: LongFile, length: number, size: number): Promis
     entry.word(28) === NAME.length &&
       end.long(12) === ENTRY &&
       entry.name(46) === NAME &&
-      // Flags, method, extra field, comment, disk.
+      // These are the flags, the method, the extra field, the comment and the disk.
       entry.empty(8, 10, 30, 32, 34) &&
       entry.long(42) === 0 &&
       (entry.word(40) & 0xf000) !== LINK,

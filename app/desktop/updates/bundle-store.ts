@@ -54,7 +54,7 @@ export function manager({ root, installed, key, core }: BundleStoreOptions): Bun
     const changed = { ...state, ...next };
     ensureFolder(root);
     writeFileSafely(stateFile, JSON.stringify(changed));
-    // Not before it is written: what failed can be tried again.
+    // The new state holds only once it is written, so that a change that failed can be tried again.
     state = changed;
   };
 
@@ -99,7 +99,7 @@ export function manager({ root, installed, key, core }: BundleStoreOptions): Bun
     rollback() {
       const wasBundle = shownRevision !== null;
       const target = state.previous !== state.active && isUsable(state.previous) ? state.previous : null;
-      // Nothing to go back to. The one that waits for the next start may be the help.
+      // There is nothing to go back to. The bundle that waits for the next start may help, so it stays.
       if (target === state.active) return wasBundle;
       change({ active: target, previous: null, pending: null, booting: null });
       shownRevision = target;
@@ -107,7 +107,7 @@ export function manager({ root, installed, key, core }: BundleStoreOptions): Bun
     },
     stage(envelope) {
       const { revision, files } = validate(envelope, { key, core, floor: state.floor });
-      // Written beside its place first: a power cut leaves a leftover, never half a bundle under its name.
+      // The bundle is written beside its place first: a power cut leaves a leftover, never half of it under its name.
       ensureFolder(root);
       for (const name of listFolder(root)) if (name.endsWith('.staging')) removeFolder(join(root, name));
       const staging = join(root, `${randomUUID()}.staging`);
@@ -117,7 +117,7 @@ export function manager({ root, installed, key, core }: BundleStoreOptions): Bun
           writeFileSafely(join(staging, path), bytes);
         }
         writeFileSafely(join(staging, 'bundle.json'), JSON.stringify(envelope));
-        // Above the floor nothing was ever staged to its end.
+        // No bundle above the floor was ever staged to its end, so a folder with this name is a leftover.
         if (entryAt(folderOf(revision))) removeFolder(folderOf(revision));
         renamePatiently(staging, folderOf(revision));
       } catch (error) {

@@ -137,7 +137,7 @@ test('an app that is killed while it stages shows a whole interface, and takes t
     assert.match(text, /^\d+$/);
     for (const part of parts) assert.equal(fs.readFileSync(join(next.folder(), part), 'utf8'), text);
     next.confirmBoot();
-    // The one that was cut off is offered again.
+    // The bundle that was cut off is offered again.
     revision = JSON.parse(fs.readFileSync(join(folder, 'renderer-bundles/state.json'), 'utf8')).floor + 1;
     assert.equal(await offer(next, edition(revision)), true);
   }

@@ -6,7 +6,7 @@ export interface CheckSchedule {
   checkSoon(): void;
 }
 
-/** Gives its end. Chance keeps all apps of the world from asking at once. */
+/** Gives the way to end it. Chance keeps all apps of the world from asking at once. */
 export function scheduleUpdateChecks(
   check: () => Promise<unknown>,
   onResume: (listener: () => void) => () => void,
@@ -20,7 +20,7 @@ export function scheduleUpdateChecks(
   };
   const checkSoon = () => plan(2000, 3000);
   async function run(): Promise<void> {
-    // Its failure shows already.
+    // A check that fails has shown that already.
     await check().catch(() => {});
     plan(60_000, 30_000);
   }

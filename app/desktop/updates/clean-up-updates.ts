@@ -5,18 +5,18 @@ import { removeFile } from '../../../platform/files/long-file.ts';
 import { type InstallerNames, installerName, partialName } from './download-file.ts';
 import { RECEIPT } from './handoff-attempt.ts';
 
-/** A worker waits four minutes at most, and ten more for its installer. */
+/** In milliseconds. A worker needs its files for four minutes at most, and for ten more while its installer runs. */
 const IN_USE = 3_600_000;
-/** An archive that takes longer than half of that has failed already. */
+/** In milliseconds. An archive that takes longer than half of that to load has failed already. */
 const BEING_SAVED = 600_000;
-/** Enough to see what happened. */
+/** How many receipts are kept: enough to see what happened. */
 const RECEIPTS = 20;
 
 const INSTALLER = /^Tivora-Setup-\d+\.\d+\.\d+\.exe(?:\.[0-9a-f]{64}\.part)?$/;
 /** Jobs, copies of the worker, receipts that were being written, and cancellations. */
 const OF_ATTEMPT = /^(?:job-[0-9a-f-]{36}\.json|native-worker-[0-9a-f-]{36}\.exe|handoff-[0-9a-f-]{36}\.json\..+)$/;
 
-/** Beside the archive that it was to become. */
+/** An unfinished archive. It lies where the whole one would. */
 const ARCHIVE_PART = /^\.tivora-installer-[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}\.part$/;
 
 /** Removes what belongs to hand-overs that are long over. */
@@ -63,7 +63,7 @@ function filesIn(folder: string, named = /./): readonly LeftoverFile[] {
 
 async function removeAll(folder: string, files: readonly LeftoverFile[]): Promise<void> {
   for (const { name } of files) {
-    // Windows keeps what still runs.
+    // Windows doesn't remove a program that still runs.
     await removeFile(join(folder, name)).catch(() => {});
   }
 }

@@ -21,10 +21,10 @@ const BLOCK = 524_288;
 
 export type InstallerNames = Pick<UpdateItem, 'version' | 'sha256'>;
 export const installerName = ({ version }: Pick<UpdateItem, 'version'>): string => `Tivora-Setup-${version}.exe`;
-/** Until it is proven. It belongs to this very installer, and to no other of the same version. */
+/** The file's name until it is proven. It belongs to this very installer, and to no other of the same version. */
 export const partialName = (item: InstallerNames): string => `${installerName(item)}.${item.sha256}.part`;
 
-/** What won't be better at the next check: the folder can't be used, or the installer isn't what the feed promised. */
+/** The next check would fail alike: the folder can't be used, or the installer isn't what the feed promised. */
 export class LastingError extends UserError {
   readonly problem: 'folder' | 'installer';
   constructor(problem: LastingError['problem'], message: Text, options?: ErrorOptions) {
@@ -33,7 +33,7 @@ export class LastingError extends UserError {
   }
 }
 
-/** Stays free for what the app and its user write: an update that fills the disk would cost them their drafts. */
+/** In bytes, for what the app and its user write: an update that fills the disk would cost them their drafts. */
 const RESERVE = 200_000_000;
 
 export function refuseFullDisk(folder: string, missing: number, free = freeSpace(folder)): void {
@@ -44,10 +44,10 @@ export function refuseFullDisk(folder: string, missing: number, free = freeSpace
   );
 }
 
-/** What it may be instead: a file, a link to nowhere, or somebody else's. */
+/** What the system says of a path that is a file, a link to nowhere, or somebody else's folder. */
 const NO_FOLDER = ['EACCES', 'EEXIST', 'ENOENT', 'ENOTDIR', 'EPERM'];
 
-/** Tried and not asked: on Windows only writing tells whose it is. */
+/** Makes the folder, and writes a file there as a trial: on Windows nothing else tells whether the app may. */
 export async function openUpdateFolder(folder: string): Promise<void> {
   const trial = join(folder, `${randomUUID()}.tmp`);
   try {

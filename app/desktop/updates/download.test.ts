@@ -36,7 +36,7 @@ beforeEach(() => {
 });
 const load = (through: Transfer = transfer) =>
   downloadUpdate(item, folder, { transfer: through, onStatus: (status) => statuses.push(status) });
-/** Where it began to ask, each time. */
+/** From which byte on each request asked. */
 const startOffsets = () => statuses.filter(({ phase }) => phase === 'connecting').map(({ bytesDone }) => bytesDone);
 const isInstaller = () => fs.readFileSync(target).equals(bytes);
 
@@ -157,7 +157,7 @@ test('on a slow line it asks for the rest as long as bytes come', async () => {
   await load(slow);
   assert.deepEqual(ranges, [undefined, 'bytes=600000-', 'bytes=1200000-']);
   fs.rmSync(target);
-  // Between two passes somebody looks whether it is still the newest.
+  // Between two passes the app looks whether the release is still the newest.
   ranges.length = 0;
   await assert.rejects(downloadUpdate(item, folder, { transfer: slow, isNewest: async () => false }), /unterbrochen/);
   assert.equal(ranges.length, 1);

@@ -20,23 +20,23 @@ import {
 import { INSTALLER_LIMIT, type UpdateItem } from './release-feed.ts';
 
 const TIMEOUT = 300_000;
-/** What arrives within that time, at least. A server that gives less would hold all updates up for weeks. */
+/** How many bytes have to arrive within that time. A server that gives fewer would hold all updates up for weeks. */
 const LEAST = 500_000;
 
 export interface DownloadStatus {
   readonly phase: 'connecting' | 'downloading' | 'verifying' | 'ready';
   readonly bytesDone: number;
   readonly bytesTotal: number;
-  /** 100 is for what is proven. */
+  /** 100 only once the installer is proven. */
   readonly percent: number;
 }
 
 export interface DownloadParts {
   readonly transfer: Transfer;
   readonly signal?: AbortSignal;
-  /** Asked on a slow line each time before it goes on: there may be another release by now. */
+  /** Asked each time before a slow download goes on: there may be another release by now. */
   isNewest?(): Promise<boolean>;
-  /** Of the disk, in bytes. */
+  /** How much of the disk is free, in bytes. */
   readonly free?: number;
   onStatus?(status: DownloadStatus): void;
 }
@@ -165,7 +165,7 @@ async function askFrom(
     return transfer({
       url: item.url,
       timeout: TIMEOUT,
-      // Counted where it is written.
+      // The bytes are counted where they are written.
       limit: Number.POSITIVE_INFINITY,
       headers: from > 0 ? { Range: `bytes=${from}-` } : {},
       ...(signal && { signal }),
@@ -198,11 +198,11 @@ export function downloadResponse(
   return status === 206 && range === `bytes ${offset}-${size - 1}/${size}`;
 }
 
-/** Whatever it still had to say. */
+/** Ends an answer, whatever it still had to say. */
 export function cancelDownload(answer: HttpStream): void {
   try {
     answer.cancel();
   } catch {
-    // It has ended by itself.
+    // The answer has ended by itself.
   }
 }

@@ -61,7 +61,7 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
       return { ok: true };
     } catch {
       noteOutcome('failed', 'update-check-failed');
-      // Where nothing happens by itself, it is no news that the network is away.
+      // For an update that isn't loaded by itself, it is no news that the network is away.
       const held = !manual && run.known && staging.heldBack(run.known.build);
       run.state = held || { status: 'error', message: FAILED };
       return { ok: false, error: FAILED };
@@ -70,7 +70,7 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
 
   return async (manual) => {
     if (isQuitting()) return ENDING;
-    // Its banner and its progress stay as they are.
+    // While an update loads or counts down, its progress and its banner stay as they are.
     if (busy.staging || automatic.pending() !== undefined) return { ok: true };
     if (busy.checking || busy.installing || busy.selecting) {
       return { ok: false, error: 'Eine Update-Prüfung läuft bereits.' };
@@ -94,7 +94,7 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
       // Nothing is installed without the feed's answer: what is loaded already is announced no earlier.
       const isDue = isAnswered || !isSameUpdate(run.staged, run.known);
       if (isDue && run.known && parts.updatesItself && !busy.selecting && !busy.repairing && !isQuitting()) {
-        // What was found shows first.
+        // The windows show first what was found.
         setImmediate(() => void staging.stage());
       }
     }

@@ -13,7 +13,7 @@ import type { HandoffError } from './handoff.ts';
 
 /** How long the app waits for a worker that is ready. */
 export const READY_TIMEOUT = 15_000;
-/** How receipts are called. */
+/** The file names of receipts. */
 export const RECEIPT = /^handoff-[0-9a-f-]{36}\.json$/;
 const LARGEST_RECEIPT = 2048;
 const LARGEST_PROGRAM = 314_572_800;
@@ -31,7 +31,7 @@ export function newAttempt(installer: string): Attempt {
   return { token, folder, receipt: join(folder, `handoff-${token}.json`) };
 }
 
-/** An earlier wish stays as it is: the worker has found it, or will. */
+/** Tells the worker to give up. If it was told before, nothing changes: it has found that file, or will. */
 export function takeBack({ receipt, token }: Pick<Attempt, 'receipt' | 'token'>): void {
   try {
     writeNewFile(`${receipt}.cancel`, token);
@@ -40,7 +40,7 @@ export function takeBack({ receipt, token }: Pick<Attempt, 'receipt' | 'token'>)
   }
 }
 
-/** Anyone who starts the app again wants no installer in the middle of it. */
+/** Stops workers that wait for the app's end: anyone who starts it again wants no installer in the middle of it. */
 export function takeBackWaiting(folder: string): void {
   for (const name of namesIn(folder)) {
     const [, token] = /^(?:job|handoff)-([0-9a-f-]{36})\.json$/.exec(name) ?? [];
@@ -51,7 +51,7 @@ export function takeBackWaiting(folder: string): void {
       const { phase } = receiptAt(receipt) ?? { phase: WAITING };
       if (phase === WAITING) takeBack({ receipt, token });
     } catch {
-      // No receipt that any worker goes by.
+      // This is no receipt that any worker goes by.
     }
   }
 }
@@ -94,7 +94,7 @@ export async function waitForWorker({ receipt, token }: Attempt, wait: Wait): Pr
   }
 }
 
-/** Of the app as it is now: the worker opens no other. */
+/** The digest of the app's program as it is now: the worker opens no other. */
 export async function digestOfApp(path: string): Promise<string> {
   const named = isAbsolute(path) && ['tivora.exe', 'brennquist.exe'].includes(basename(path).toLowerCase());
   if (!named) throw new Error('Ungültiger Wiederanlauf.');

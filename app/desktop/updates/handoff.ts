@@ -3,7 +3,7 @@
 
 export interface Installation {
   readonly installed: boolean;
-  /** What starts it. */
+  /** The program that starts the app. */
   readonly starter: string;
   /** The worker's folder. */
   readonly worker: string;
@@ -26,11 +26,11 @@ export interface HandoffStatus {
   readonly code?: string;
 }
 
-/** Of the installer that was proven a moment ago. */
+/** What a worker has to do, with an installer that was proven a moment ago. */
 export interface HandoffTask {
   readonly size: number;
   readonly sha256: string;
-  /** Opened again, with "--update-failed", when the worker fails before the installer has started. */
+  /** The program that is opened, with "--update-failed", when the worker fails before the installer has started. */
   readonly restartExecutable: string;
   onStatus(status: HandoffStatus): void;
 }

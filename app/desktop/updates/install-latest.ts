@@ -15,7 +15,7 @@ export const isSameUpdate = (one: UpdateItem | undefined, other: UpdateItem | un
   (['version', 'build', 'sha256', 'size', 'url'] as const).every((field) => one[field] === other[field]);
 
 export interface LatestParts {
-  /** Nothing when this build is the newest. */
+  /** The newest release; nothing when this build is as new. */
   check(): Promise<UpdateItem | undefined>;
   stage(item: UpdateItem): Promise<StagedUpdate | undefined>;
   install(item: StagedUpdate): Promise<InstallReply>;

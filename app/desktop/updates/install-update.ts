@@ -19,14 +19,14 @@ export interface InstallParts {
   prove(item: StagedUpdate): Promise<string>;
   /** Whether nothing would be lost that no draft keeps. `unasked`: nobody has chosen this moment. */
   mayRestart(unasked: boolean): Promise<boolean>;
-  /** Nothing more can be typed, and what was is safe. Gives the way back; nothing where the disk doesn't take it. */
+  /** Saves what was typed, and lets nobody type on. Gives the way to undo that, or nothing if something isn't safe. */
   prepareWindows(): Promise<(() => void) | undefined>;
-  /** Kept until a start in this build or a newer one: an installer that fails tells nobody. */
+  /** Notes a failure until a start in this build or a newer one: an installer that fails tells nobody. */
   expect(build: number | undefined): void;
   readonly launchInstaller: LaunchInstaller;
-  /** Opened again when the worker gives up before the installer has started. */
+  /** The program that is opened when the worker gives up before the installer has started. */
   readonly restartExecutable: string;
-  /** From here there is no way back. */
+  /** Ends the app, because the worker waits for that: from here there is no way back. */
   close(): void;
   readonly log: LogEvent;
   readonly t: Translator;
@@ -86,7 +86,7 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
     busy.installing = true;
     let goOn = () => {};
     try {
-      // Where it is gone, it loads anew: better now than while nobody can type.
+      // If the installer is gone, it loads anew: better now than while nobody can type.
       if (run.staged) await parts.prove(run.staged);
       const writeOn = await parts.prepareWindows();
       if (!writeOn) {
@@ -133,7 +133,7 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
         return run.staged;
       },
       async install(item) {
-        // Not before: while an installer loads, there is time to write something.
+        // This isn't asked any earlier: while an installer loads, there is time to write something.
         const mayRestart = await parts.mayRestart(unasked);
         if (unasked && automatic.pending() === undefined) {
           // "Später" was pressed in the moment in which the restart begins, before the banner was gone.
@@ -184,7 +184,7 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
         return unasked ? { ok: true } : { ok: false, error: message };
       }
       if (unasked && error instanceof HandoffError) {
-        // A newer one took its place, and couldn't be loaded at once. The next check goes on with it.
+        // A newer release took its place, and couldn't be loaded at once. The next check goes on with that one.
         automatic.retry(run.known?.build ?? 0);
         return { ok: true };
       }

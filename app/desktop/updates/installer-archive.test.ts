@@ -89,7 +89,7 @@ test('what isn’t the published installer is never saved', async () => {
     [{ body: changed(8) }, /unvollständig/],
     [{ body: changed(500_000) }, /frisch signierten/],
     [{ latest: () => newer.shift() as UpdateItem }, /neue Version/],
-    // Drafts could not be saved any more.
+    // With so little left, drafts could not be saved any more.
     [{ free: item.size + 1_000_000 }, /zu wenig Speicherplatz/],
   ] as const) {
     await assert.rejects(save(change), problem);

@@ -20,7 +20,7 @@ const CLASHES = 3;
 
 export interface ArchiveProof extends ProvenArchive {
   readonly fileName: string;
-  /** It was there already. */
+  /** The archive was there already. */
   readonly reused: boolean;
 }
 
@@ -31,7 +31,7 @@ export interface ArchiveParts {
   latest(): Promise<UpdateItem | undefined>;
   readonly transfer: Transfer;
   readonly signal?: AbortSignal;
-  /** Of the disk, in bytes. */
+  /** How much of the disk is free, in bytes. */
   readonly free?: number;
 }
 
@@ -44,7 +44,7 @@ export async function download({ directory, latest, transfer, signal, free }: Ar
   const archivePath = join(directory, fileName);
   if (entryAt(archivePath)?.kind === 'file') {
     const proof = await verifyZip(archivePath, item).catch(() => undefined);
-    // Whatever else has that name is somebody's own.
+    // Any other file with that name is somebody's own.
     if (proof) return { ...proof, fileName, reused: true };
   }
   refuseFullDisk(directory, item.size, free);
@@ -65,7 +65,7 @@ export async function download({ directory, latest, transfer, signal, free }: Ar
 
 const nameOf = ({ version, build }: UpdateItem) => `Tivora-Installer-${version}-${build}`;
 
-/** To the disk as it comes: it is too long for the memory. */
+/** Writes the archive to the disk as it comes: it is too long for the memory. */
 async function load(path: string, transfer: Transfer, signal?: AbortSignal): Promise<void> {
   const answer = await transfer({
     url: ARCHIVE,
@@ -100,7 +100,7 @@ async function load(path: string, transfer: Transfer, signal?: AbortSignal): Pro
   }
 }
 
-/** Under its own name, or beside whatever has that already. */
+/** Gives the archive its name, or a longer one if something has that already. */
 async function place(temporary: string, directory: string, item: UpdateItem): Promise<string> {
   for (let clash = 0; clash < CLASHES; clash++) {
     const fileName = `${nameOf(item)}${clash === 0 ? '' : `-${randomBytes(4).toString('hex')}`}.zip`;

@@ -33,7 +33,7 @@ export function createInterfaceBundles(options: {
   const { profile, installed, core = releaseInfo.technicalVersion } = options;
   let openedStore: BundleStore | undefined;
   let failure: unknown;
-  /** Opened once for each run, also when that fails: pages must not change under a window that loads them. */
+  /** Opens the store once for each run, even if that fails: pages must not change under a window that loads them. */
   const store = () => {
     if (failure) throw failure;
     try {

@@ -111,7 +111,7 @@ for (const { what, app = 'Tivora.exe', altered, native = 0, script = 0, end, sta
       const told = { token, parentId: process.pid, phase: 'waiting-parent' };
       if (fate === 'ready') writeFileSync(receipt, JSON.stringify(told));
       if (fate === 'stubborn') {
-        // It has begun, and tells nonsense.
+        // The worker has begun, and tells nonsense.
         const [, job = ''] = args;
         writeFileSync(join(place, basename(job).replace('job-', 'handoff-')), 'x'.repeat(4096));
       }

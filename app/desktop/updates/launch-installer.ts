@@ -5,10 +5,10 @@ import { HandoffError, type HandoffTask, type Installation, type LaunchInstaller
 import { digestOfApp, newAttempt, READY_TIMEOUT, takeBack, waitForWorker } from './handoff-attempt.ts';
 import { launchNativeInstaller } from './native-update-worker.ts';
 
-/** Another worker would fail as well, or meet the first one. */
+/** After these failures, another worker would fail as well, or meet the first one. */
 const FINAL = ['UPDATE_NATIVE_INVALID_METADATA', 'UPDATE_NATIVE_CANCEL_UNCONFIRMED'];
 
-/** Its full path: by its bare name, a planted file might start. */
+/** PowerShell's full path: by its bare name, a planted file might start. */
 const powerShell = () =>
   join(process.env.SystemRoot ?? 'C:\\Windows', 'System32\\WindowsPowerShell\\v1.0\\powershell.exe');
 
@@ -29,7 +29,7 @@ async function launchPowerShellInstaller(
   const answers = ['-Receipt', receipt, '-Token', token, '-Launch'];
   const restart = ['-RestartExecutable', restartExecutable, '-RestartSha256', restartSha256];
   const script = ['-File', join(folder, 'update-handoff.ps1')];
-  // Detached, it would end before it has read the script. It starts the worker itself, and ends.
+  // A detached PowerShell would end before it has read the script. This one starts the worker by itself, and ends.
   const bootstrap = start(powerShell(), [...how, ...script, ...task, ...answers, ...restart], { detached: false });
   const failure = (message: string, code: string, at?: string) =>
     new HandoffError(message, { code: `UPDATE_${code}`, ...(at && { phase: at }) });

@@ -35,7 +35,7 @@ function readWorker(folder: string): { readonly path: string; readonly bytes: Bu
 
 export const workerFile = (folder: string): string => readWorker(folder).path;
 
-/** Two steps of a hand-over: what the worker is to do, and the worker itself. */
+/** Writes the files of a hand-over: what the worker is to do, and a copy of the worker itself. */
 async function prepare(attempt: Attempt, installer: string, task: HandoffTask, folder: string) {
   let worker: ReturnType<typeof readWorker>;
   try {
@@ -73,7 +73,7 @@ async function prepare(attempt: Attempt, installer: string, task: HandoffTask, f
   return { copy, jobPath };
 }
 
-/** Until another worker may be tried, this one has to be gone. */
+/** Tells whether the worker is gone: before that, no other may be tried. */
 async function stop(program: StartedProgram): Promise<boolean> {
   const hasEnded = () => program.exitCode() !== undefined || program.problem() !== undefined;
   if (!hasEnded()) program.stop();

@@ -16,7 +16,7 @@ import { createRepairRequests } from './repair-requests.ts';
 import { createUpdateNotices, type UpdateNotices } from './update-notices.ts';
 import { createUpdates, type UpdatesArea } from './updates-area.ts';
 
-/** Whatever still hangs when an installer waits. */
+/** How long the app may take to end while an installer waits, in milliseconds. */
 const LAST_MOMENT = 1500;
 
 export interface Updates {
@@ -30,20 +30,20 @@ export interface Updates {
   newVersion(): string | undefined;
   /** The network is there: a good moment to look for updates. */
   onConnected(): void;
-  /** At the end of the app's start. */
+  /** To be called at the end of the app's start. */
   start(): void;
 }
 
 export function openUpdates(app: App): Updates {
   const { bundles, dataDir, isQuitting, log, options, program, shutdown, system, t } = app;
   const folder = join(dataDir, 'updates');
-  // Before anything else: the installer may be about to begin.
+  // This comes before anything else: an installer may be about to begin.
   takeBackWaiting(folder);
   const abortAtEnd = new AbortController();
   const clock = { ...app.clock, now: () => Date.now() };
 
   function openView(): void {
-    // Asked for in the tray or in another window, while this one may be hidden.
+    // Somebody may ask for this in the tray or in another window, while the main one is hidden.
     app.front.main();
     if (app.readiness.ready) app.appWindows.send('open-updates', undefined);
     else app.links.activate('tivora://notify/?type=updates');
@@ -58,14 +58,14 @@ export function openUpdates(app: App): Updates {
   async function check() {
     const newest = await latest();
     const { build = 0 } = newest ?? {};
-    // Before anything is loaded. Anyone who puts off one version after another for weeks needs only the newest.
+    // Older installers go before anything is loaded: anyone who puts off version after version needs only the newest.
     if (build > latestBuild) {
       await cleanUpInstallers(folder, newest);
       latestBuild = build;
     }
     return newest;
   }
-  /** As long as the feed doesn't say anything else. */
+  /** Without an answer of the feed, the release still counts as the newest. */
   const isNewest = (item: UpdateItem) =>
     latest().then(
       (newest) => isSameUpdate(newest, item),

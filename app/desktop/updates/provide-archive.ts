@@ -10,7 +10,7 @@ import type { ArchiveProof } from './installer-archive.ts';
 
 export interface ProvideParts {
   readonly config: Pick<AppSettings, 'recoveryZipAuto' | 'lastRecoveryZipBuild'>;
-  /** Of a newer release, where one is known. */
+  /** The build of a newer release, if one is known. */
   newBuild(): number | undefined;
   download(): Promise<ArchiveProof>;
   readonly t: Translator;

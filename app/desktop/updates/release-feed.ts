@@ -14,7 +14,7 @@ const FEED_LIMIT = 16_000;
 const PAYLOAD_LIMIT = 12_000;
 const TIMEOUT = 10_000;
 
-/** Nobody answers there now: that says nothing about any update. */
+/** The feed doesn't answer now, which says nothing about any update. */
 export class FeedAway extends UserError {}
 
 export interface UpdateItem {

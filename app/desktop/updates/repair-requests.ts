@@ -34,7 +34,7 @@ export interface RepairParts {
   mayRestart(): Promise<boolean>;
   /** Whether the next start shows another interface. */
   restoreInterface(): boolean;
-  /** All windows' drafts and the settings are on the disk afterwards, and nothing can be typed. Gives the way back, if so. */
+  /** Saves the drafts and the settings, and lets nobody type on. Gives the way to undo that, if all drafts are safe. */
   saveAll(): Promise<(() => void) | undefined>;
   restart(): void;
 }
@@ -91,7 +91,7 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
   }
 
   async function retry() {
-    // Its button is always there: a user who is told to wait for an update that doesn't exist would wait for ever.
+    // The button is always there: a user who is told to wait for an update that doesn't exist would wait for ever.
     if (!run.known && !isBusy()) {
       const found = await parts.findUpdate(true);
       if (!found.ok) return found;
@@ -102,7 +102,7 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
     try {
       record(root, { operation: 'retry', ok: reply.ok, build: known?.build, code: state.code });
     } catch {
-      // It says nothing about the installation.
+      // A note that can't be written says nothing about the installation.
     }
     return reply;
   }
@@ -125,7 +125,7 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
       );
       return { ok: false, error };
     }
-    // Somebody may have taken their time.
+    // An update may have begun while somebody thought about the question.
     if (isBusy()) return WAIT;
     if (!parts.restoreInterface()) {
       const message = t(
@@ -138,7 +138,7 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
     try {
       record(root, { operation: 'ui-rollback', ok: true });
     } catch (error) {
-      // The next start shows it.
+      // The app goes on, and the next start shows the other interface.
       goOn();
       throw error;
     }

@@ -9,7 +9,7 @@ import { LastingError } from './download-file.ts';
 import type { UpdateItem } from './release-feed.ts';
 import type { UpdateRun } from './update-run.ts';
 
-/** Between two pushes that only tell of more bytes, in milliseconds. */
+/** The pause between two pushes that only tell of more bytes, in milliseconds. */
 const PUSH_PAUSE = 250;
 /** Backoff after an installer that isn't what the feed promised. Each further one doubles it, up to a day. */
 const BACKOFF = 600_000;
@@ -21,7 +21,7 @@ export interface StagePartsOfRun {
   readonly updateFailed: boolean;
   /** Gives the proven installer's path. */
   download(item: UpdateItem, onStatus: (status: DownloadStatus) => void): Promise<string>;
-  /** It was loaded, or couldn't be. */
+  /** An update was loaded, or couldn't be. */
   onStaged?(): void;
   readonly t: Translator;
   readonly clock: Timers & Pick<Clock, 'now'>;
@@ -33,8 +33,8 @@ export interface StageUpdate {
   /** What is said of a build that isn't loaded by itself. */
   heldBack(build: number): UpdateState | undefined;
   /**
-   * Explicit: somebody asks for it. Automatic: the restart is announced once it is ready. It never fails, but gives
-   * what keeps the update from being loaded, where its user can change that.
+   * Loads the newest release. `explicit`: somebody asks for it. `automatic`: the restart is announced once it is ready.
+   * This never fails, but gives what keeps the update from being loaded, if the user can change that.
    */
   stage(explicit?: boolean, options?: { readonly automatic?: boolean }): Promise<LastingError | undefined>;
 }
@@ -51,7 +51,7 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
   };
 
   function heldBack(build: number): UpdateState | undefined {
-    // Put off, a failure stays away as well.
+    // If the update was put off, nobody needs to read of its failure either.
     const known = automatic.deferral(build) ?? automatic.failure(build);
     if (known || !parts.updateFailed) return known;
     return {
@@ -62,7 +62,7 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
     };
   }
 
-  /** Follows a download until it is given the end. */
+  /** Tells how far a download is, until `stop` is called. */
   function follow() {
     const startedAt = clock.now();
     let progressAt = startedAt;
@@ -103,7 +103,7 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
     return { onStatus, stop };
   }
 
-  /** Nobody would get anything from loading the same wrong bytes again and again. */
+  /** A wrong installer isn't loaded for a while: nobody gains anything from the same wrong bytes again and again. */
   let retryPause: { readonly sha256: string; readonly length: number; readonly until: number } | undefined;
   const isPaused = ({ sha256 }: UpdateItem) => retryPause?.sha256 === sha256 && clock.now() < retryPause.until;
 
@@ -126,7 +126,7 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
       if (announce) automatic.ready(staged);
       retryPause = undefined;
     } catch (error) {
-      // Loaded again because its file was gone: nothing is ready any more.
+      // The installer may have been loaded again because its file was gone: then nothing is ready any more.
       run.staged = undefined;
       const lasting = error instanceof LastingError ? error : undefined;
       if (lasting?.problem === 'installer') {

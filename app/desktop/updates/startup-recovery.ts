@@ -3,7 +3,7 @@ import type { ShowBox } from '../../../platform/shell/box.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
 
 const ONCE = ['--repair-profile', '--hidden', '--quit-for-update', '--updated'];
-/** Followed by the time at which the run before this one ended by a failure. */
+/** The argument that tells when the run before this one ended by a failure. */
 export const FAILED_AT = '--failed-at=';
 
 /** The arguments of the next start: what was meant for this one alone goes. */
@@ -20,12 +20,12 @@ export interface RecoveryParts {
   readonly showBox: ShowBox;
   readonly t: Translator;
   readonly args: readonly string[];
-  /** What is the matter, where that is known. */
+  /** Why the start failed, if that is known. */
   readonly reason?: string;
   /** Whether the next start shows another interface than this one. */
   restoreInterface?(): boolean;
   relaunch(args: readonly string[]): void;
-  /** At once: nothing since the last save is worth keeping. */
+  /** Ends the app at once: nothing since the last save is worth keeping. */
   exit(code: number): void;
 }
 

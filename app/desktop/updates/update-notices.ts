@@ -12,7 +12,7 @@ const UPDATES: NotificationTarget = { type: 'updates', id: '', item: '', owner: 
 
 export interface UpdateNoticeParts {
   readonly config: Pick<AppSettings, 'lastNotifiedUpdateBuild'>;
-  /** Asked for when it is used. */
+  /** Asked for only when a notice is due: the notices need the updates themselves. */
   notices(): Pick<Notices, 'raise' | 'playSound' | 'tray'>;
   /** The system's own settings. Fails when nothing opens them. */
   openSettings(): Promise<void>;

@@ -11,9 +11,9 @@ const TIMEOUT = 10_000;
 const PAUSE = 300_000;
 
 export interface UpdateNotifierParts {
-  /** Gives the way to take it back, once it shows; nothing when the desktop didn't take it. */
+  /** Shows a notification. Gives the way to take it back, or nothing when the desktop refused it. */
   show(text: NoticeText): Promise<(() => void) | undefined>;
-  /** At the tray icon. False when there is none. */
+  /** Shows the text at the tray icon. False when there is none. */
   fallback(text: NoticeText): boolean;
   rememberBuild(build: number): void;
   onAccepted(): void;
@@ -33,7 +33,7 @@ export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier
   let accepted = 0;
   let pausedUntil = 0;
   let disposed = false;
-  /** Of the latest notification. */
+  /** Takes the latest notification back. */
   let dropLatest = () => {};
 
   function announce(build: number, text: NoticeText): void {
@@ -63,7 +63,7 @@ export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier
     };
     parts.show(text).then((shown) => {
       if (!shown) return onFailed();
-      // Too late: there is another one already.
+      // The notification comes too late: it was given up, or another one has taken its place.
       if (!open) return shown();
       open = false;
       close = shown;

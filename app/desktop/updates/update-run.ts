@@ -20,7 +20,7 @@ export interface UpdateRun {
     /** The newest release is confirmed, to be installed. */
     selecting: boolean;
     installing: boolean;
-    /** What is found is loaded as a part of it, and waits for its user. */
+    /** The repair loads the update that it finds. That then waits for its user. */
     repairing: boolean;
   };
 }

@@ -43,11 +43,11 @@ function createClock() {
         for (let turn = 0; turn < 8; turn++) await settled();
       }
     },
-    /** The lid is shut for so long. */
+    /** The computer's lid is shut for so long. */
     sleep(seconds: number) {
       time += seconds * 1000;
     },
-    /** Somebody sets it, and no timer notices. */
+    /** Somebody sets the clock, and no timer notices. */
     set(seconds: number) {
       time += seconds * 1000;
       for (const entry of pendingTimers) entry.at += seconds * 1000;
@@ -109,7 +109,7 @@ function openUpdates(change: Partial<UpdatesParts> = {}) {
     ...clock,
     world,
     config,
-    /** Since somebody last asked. */
+    /** What the app has done since this was last asked. */
     done: () => done.splice(0),
     state: () => updates.state().update,
     ask: (name: keyof typeof updates.requests, value?: 'recording') =>
@@ -197,13 +197,13 @@ test('a hand-over that fails frees all windows, says why, and comes again only w
   await app.pass(600);
   assert.deepEqual([app.state(), app.done()], [failure, []]);
 
-  // Put off, it stays away until somebody wants to know.
+  // A failure that was put off stays away until somebody wants to know.
   app.ask('defer-restart');
   await app.pass(100);
   assert.equal(app.state().status, 'deferred');
   await app.ask('find-update');
   assert.equal(app.state().message, failure.message);
-  // The next start knows it too.
+  // The next start knows the failure, too.
   const next = openUpdates({ config: { updateFailure: stored } });
   await next.pass(300);
   assert.deepEqual([next.state().phase, next.state().code, next.done()], ['handoff-failed', stored.code, []]);
@@ -222,12 +222,12 @@ test('an installer that failed unseen is not started again by the old version', 
   const again = openUpdates({ config: { ...(updateFailure && { updateFailure }) } });
   await again.pass(600);
   assert.deepEqual([again.state().phase, again.done()], ['handoff-failed', []]);
-  // Whom the worker opened again tells it in its own words.
+  // An app that the worker has opened again tells of it in its own words.
   const reopened = openUpdates({ config: { ...(updateFailure && { updateFailure }) }, updateFailed: true });
   await reopened.pass(600);
   assert.match(reopened.state().message, /^Die vorherige Update-Übergabe wurde sicher abgebrochen/);
   assert.deepEqual([reopened.state().status, reopened.done()], ['available', []]);
-  // In the new version it is over.
+  // In the new version, the failure is over.
   const config = { updateFailure: { build: releaseInfo.build, code: '', failedPhase: '' } };
   openUpdates({ config });
   assert.deepEqual(config, {});
@@ -377,7 +377,7 @@ test('an installer that isn’t what its feed promised is asked for less and les
     tries.slice(1).map((time, index) => Math.floor((time - (tries[index] ?? 0)) / 600_000)),
     [1, 2, 4, 8],
   );
-  // Another one is loaded at once.
+  // Another installer is loaded at once.
   app.world.feed = [{ ...release(2), sha256: 'cd'.repeat(32) }];
   await app.pass(100);
   assert.equal(tries.length, 6);

@@ -19,7 +19,7 @@ import { createStaging } from './stage-update.ts';
 import { newRun } from './update-run.ts';
 
 const SECOND = 1000;
-/** So long without a tick of the clock, and the machine slept. So far back, and somebody has set it. */
+/** In milliseconds. If two ticks are further apart, the machine has slept, or somebody has set the clock. */
 const ASLEEP = 10_000;
 
 export interface UpdatesParts
@@ -29,17 +29,17 @@ export interface UpdatesParts
   > {
   readonly config: Pick<AppSettings, 'updateFailure'>;
   readonly preview: boolean;
-  /** Looks for updates by itself. */
+  /** Only an installation looks for updates by itself. */
   readonly installed: boolean;
-  /** Can also replace itself, so there is something to load and to install. */
+  /** The installation can also replace itself, so there is something to load and to install. */
   readonly updatesItself: boolean;
   /** The worker of the last update gave up, and opened this app again. */
   readonly updateFailed: boolean;
   /** Loads the installer, or proves the one that is there. Gives its path. */
   download(item: UpdateItem, onStatus?: (status: DownloadStatus) => void): Promise<string>;
-  /** It was loaded, or couldn't be. */
+  /** An update was loaded, or couldn't be. */
   onStaged?(): void;
-  /** The system tells of it. */
+  /** Lets the system tell of the update. */
   notify(item: UpdateItem): void;
   onResume(listener: () => void): () => void;
   readonly clock: Timers & Pick<Clock, 'now'>;
@@ -54,10 +54,10 @@ export interface UpdatesArea {
   readonly requests: HandlersOf<'find-update' | 'defer-restart' | 'install-update'>;
   state(): Pick<AppState, 'update'>;
   newVersion(): string | undefined;
-  /** From now on it looks for updates by itself. Gives the end of that. */
+  /** From now on the app looks for updates by itself. Gives the way to end that. */
   start(): () => void;
   onConnected(): void;
-  /** For the repair, which works on the same record. */
+  /** What the repair needs: it works on the same record. */
   readonly ways: Pick<RepairParts, 'run' | 'automatic' | 'staging' | 'findUpdate' | 'install'>;
 }
 
@@ -76,7 +76,7 @@ export function createUpdates(parts: UpdatesParts): UpdatesArea {
 
   const automatic = createAutomaticUpdate({
     now: clock.now,
-    // It tells in its own words why it was opened again.
+    // An app that a worker has opened again tells in its own words why.
     initialFailure: parts.updateFailed ? undefined : config.updateFailure,
     t,
     changed(value) {

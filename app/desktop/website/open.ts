@@ -17,12 +17,12 @@ export interface Website {
   readonly isOpen: SiteView['isOpen'];
   /** Somebody would lose what they have typed in the website. */
   isWritten(): Promise<boolean>;
-  /** The same, where they still see it. */
+  /** Like `isWritten`, for a website that isn't hidden behind our panes. */
   isWrittenInView(): Promise<boolean>;
-  /** Before the page in the window loads anew. Asks whoever would lose what they have typed in the website. */
+  /** Asked before the window's page loads anew: whoever would lose what they have typed in the website decides. */
   mayClose(): Promise<boolean>;
   readonly reopenSoon: SiteView['reopenSoon'];
-  /** The view goes, and its cookies with it. */
+  /** Closes the view, and its cookies go with it. */
   profileChanged(): void;
 }
 
@@ -77,7 +77,7 @@ export function openWebsite(app: App): Website {
       const title = await view.writtenAt();
       const { main, shell } = app.appWindows;
       if (title === undefined || !main || !shell) return true;
-      // Anyone who signs in by their own browser looks elsewhere.
+      // Anyone who signs in by their own browser looks elsewhere, and would miss the question.
       app.front.main();
       return (await shell.ask(main, { title, text: leave(), buttons: ['OK', t('Abbrechen')], careful: true })) === 0;
     },

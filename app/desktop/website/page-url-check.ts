@@ -24,7 +24,7 @@ const MOST_HOPS = 6;
 /** A last try needs some time to be worth it. */
 const RETRY_NEEDS = 500;
 
-/** Nothing speaks against the page. One that wants a cookie first leads everybody without one back to itself. */
+/** Nothing speaks against such a page. If it wants a cookie first, it leads everybody without one back to itself. */
 const OPEN: readonly PageCheckCode[] = ['unconfirmed', 'timeout', 'redirect_limit'];
 
 const NOT_PUBLIC = /\.(?:invalid|test|example)$/;
@@ -36,7 +36,7 @@ export interface PageCheckOptions {
   readonly probe?: Probe;
   /** Mapped hosts count as vetted, whatever their ending and address, and are asked where the mapping leads. */
   readonly mapping?: HostMapping | undefined;
-  /** Of whoever wants to read the page. */
+  /** The languages of whoever wants to read the page. */
   readonly language?: string;
 }
 
@@ -113,7 +113,7 @@ class PageCheck {
   #inputIsMissing = false;
   #answeredSafely = false;
   #retry: { rank: number; url: URL } | undefined;
-  /** The first that gave no answer to a quick try: it may only be slow. */
+  /** The first address that gave no answer to a quick try: it may only be slow. */
   #silent: URL | undefined;
 
   constructor(input: URL, budget: TimeBudget, options: PageCheckOptions) {
@@ -158,7 +158,7 @@ class PageCheck {
     for (let hop = 0; hop < MOST_HOPS; hop++) {
       if (budget.spent) return new Answer(failure('timeout'));
       if (visited.has(url.href)) {
-        // It was looked up when the chain first came by.
+        // The address was looked up when the chain first came by.
         this.#unverified.delete(url.href);
         return failure('redirect_limit');
       }
@@ -194,7 +194,7 @@ class PageCheck {
     return this.#probe(url, addresses, limit, quick);
   }
 
-  /** Once for each host: what the resolver said, good or bad, stays for the rest of the check. */
+  /** Looks each host up once: what the resolver said, good or bad, stays for the rest of the check. */
   #lookUp(host: string, limit: number): Promise<readonly string[]> {
     if (isDottedIPv4(host)) return Promise.resolve([host]);
     let lookup = this.#lookups.get(host);
@@ -266,7 +266,7 @@ class PageCheck {
 
 function outcome(results: readonly PageCheckFailure[]): PageCheckFailure {
   const first = (code: PageCheckCode) => results.find((result) => result.code === code);
-  // Mostly there is no host with another "www.": that says nothing of one that has answered.
+  // Many hosts exist only with "www.", or only without: the missing one says nothing of the one that has answered.
   const known = first('unconfirmed') ?? first('redirect_limit') ?? first('not_found') ?? first('dns_not_found');
   return known ?? failure('unconfirmed');
 }

@@ -39,7 +39,7 @@ export function siteViewport(width: number, height: number, zoom: number): Viewp
   const wide = desktopViewport(room, height / zoom);
   if (!wide || wide.scale >= READABLE) return wide && { ...wide, scale: wide.scale * zoom };
   const logical = Math.max(MIN_WIDTH, Math.round(room / READABLE));
-  // From the rounded width, or a strip of the page would show at its right.
+  // The scale comes from the rounded width, or a strip would stay empty at the right of the page.
   const scale = width / logical;
   return { width: logical, height: Math.min(MOST, Math.ceil(height / scale)), scale };
 }

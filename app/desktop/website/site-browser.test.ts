@@ -181,7 +181,7 @@ test('a question that a site asks first counts as the page behind it', async () 
   view().arrive(`${SHOP}socken`);
   assert.equal(browser.state().url, `${SHOP}socken`);
 
-  // Sent on from a page of their own, the reader is where anybody can be.
+  // A reader who is sent on from a private page is where anybody can be.
   const home = `${SHOP}?von=/konto`;
   view().fire({ kind: 'starts', url: `${SHOP}konto` });
   view().fire({ kind: 'redirected', url: home });

@@ -16,7 +16,7 @@ import { clippedLayout, layoutIn, NO_PLACE } from './site-layout.ts';
 import { createSitePage, type SitePage, type SitePageParts } from './site-page.ts';
 
 const ACTIONS: readonly unknown[] = ['open', 'layout', 'reload', 'back', 'forward', 'close'] satisfies SiteAction[];
-/** For a page that nobody sees yet. */
+/** The size of a page that nobody sees yet. */
 const UNSEEN = { width: 1280, height: 900 };
 
 const FAILED = 'Die Webseitenansicht konnte nicht geöffnet werden.';
@@ -25,11 +25,11 @@ export interface SiteBrowser {
   /** Answers at once: what takes its time is told by the state. */
   handle(command: unknown): SiteViewReply;
   state(): SiteViewState;
-  /** Our panes leave some of it free. */
+  /** Our panes leave some of the website free. */
   isInView(): boolean;
   /** Somebody would lose what they have typed there. */
   isWritten(): Promise<boolean>;
-  /** Until nothing is left of the view. */
+  /** Settles once nothing is left of the view. */
   dispose(): Promise<void>;
 }
 
@@ -86,7 +86,7 @@ export function createSiteBrowser(parts: SiteBrowserParts): SiteBrowser {
     const { bounds, cover, splitRatio, splitGap, pageZoom, occluded } = place;
     const { container, page, visible } = clippedLayout(bounds, content, cover, zoom, splitRatio, splitGap);
     const away = !window.visible || window.bounds.state === 'minimised';
-    // Where no page is, our own words say so: the browser's would be another's, or the page before would stay.
+    // A view without a page isn't shown, so that our own words stand there, and not the browser's or the page before.
     const clip = visible && !entry.view.state.empty ? container : undefined;
     entry.view.place({ clip, page, still: occluded || away });
     if (!entry.page.prepared) return;

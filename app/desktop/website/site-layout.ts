@@ -36,9 +36,9 @@ export function layoutIn(command: Readonly<Record<string, unknown>>): Partial<Si
 }
 
 export interface Clipped {
-  /** What is seen, in the window. */
+  /** The place in the window where the website is seen. */
   readonly container: Rect;
-  /** The page, in the container. */
+  /** The page's place in the container. */
   readonly page: Rect;
   readonly visible: boolean;
 }

@@ -30,7 +30,7 @@ export interface SitePageParts {
 }
 
 export interface SitePage {
-  /** The one that is asked for until it comes, and then its live address. */
+  /** The address that is asked for until its page comes, and then the live one. */
   readonly url: string;
   readonly prepared: boolean;
   open(url: string): void;
@@ -42,11 +42,11 @@ export interface SitePage {
 /** A load that we began. The next one replaces it whole, and nobody looks at an old one any more. */
 interface Load {
   readonly url: string;
-  /** The number of the one that a person asked for. */
+  /** The number of the page that a person asked for. */
   readonly pageLoadId: number;
-  /** Instead of the page for small screens that came. */
+  /** The desktop's page is asked for, because the one for small screens came. */
   readonly forDesktop: boolean;
-  /** Asked for, and not there yet. */
+  /** The page is asked for, and not there yet. */
   pending: boolean;
   succeeded: boolean;
 }
@@ -67,9 +67,9 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
   let prepared = false;
   let load: Load = { url: '', pageLoadId: 0, forDesktop: false, pending: false, succeeded: false };
   let navigation = navigationTo('');
-  /** What the site asks before it shows a page, and that page. */
+  /** The address at which the site asks something before it shows a page, and that page's own. */
   let question = { url: '', page: '' };
-  /** Asked by the page that a load would replace, its reader has kept it. */
+  /** The page that a load would replace has asked its reader, who stays there. */
   let hasStayed = false;
 
   /** Where the reader is. At a question, that is the page behind it. */
@@ -121,11 +121,11 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
 
   function refuse(what: keyof typeof REFUSED, link?: string): void {
     navigation.refused = true;
-    // Said before, it may have been read and gone: then it is news again.
+    // The same words may have been said before, and have gone. Cleared first, they are news again.
     push({ error: '' });
     push({ error: REFUSED[what], link });
   }
-  /** What was refused while the page came stays to be read. */
+  /** Clears the error, unless it tells of something that was refused while the page came. */
   const clearedError = () => (navigation.refused ? {} : { error: '' });
 
   function onViewEvent(event: ViewEvent): void {

@@ -1,4 +1,4 @@
-// For trying the website view without hands: which page it starts with, and a file that says how it fares.
+// Lets a program try the website view: an argument names the first page, and a file tells how the view fares.
 import { join } from 'node:path';
 import { writeFileSafely } from '../../../platform/files/safe-write.ts';
 import type { SiteViewReply, SiteViewState } from '../../shared/website/site-view.ts';
@@ -9,7 +9,7 @@ const START = '--browser-start-url=';
 const SHORT = 256;
 
 export interface SiteViewStatus {
-  /** Once; nothing after that. */
+  /** Gives the first page once, and nothing after that. */
   takeStartPage(): string | undefined;
   asked(action: unknown, fromMain: boolean): void;
   answered(reply: SiteViewReply): void;
@@ -34,7 +34,7 @@ export function createSiteViewStatus(folder: string, args: readonly string[], fi
         JSON.stringify({ ...status, latestState: latest }, null, 2),
       );
     } catch {
-      // Anyone who waits for it sees that it is missing.
+      // Whoever waits for the file sees that it is missing.
     }
   }
   write();

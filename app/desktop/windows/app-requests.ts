@@ -33,7 +33,7 @@ export interface AppRequestParts {
   windowOf(key: WindowKey): ShellWindow | undefined;
   /** The website in the window goes along with its page. */
   mayCloseWebsite(): Promise<boolean>;
-  /** Once all that was typed is safe; false where something can't be saved. */
+  /** Loads all windows anew once everything typed is safe; false if something can't be saved. */
   reloadWindows(): Promise<boolean>;
   confirmReady(): void;
   dismissError(): void;
@@ -43,7 +43,7 @@ export interface AppRequestParts {
   playSound(kind: string, preview: boolean, tone: string): void;
   openUpdates(): void;
   readonly t: Translator;
-  /** In the user's browser; fails when nothing opens it. */
+  /** Opens the address in the user's browser; fails when nothing opens it. */
   openAddress(url: string): Promise<void>;
 }
 

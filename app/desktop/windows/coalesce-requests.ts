@@ -1,5 +1,5 @@
-// Coalesces requests: each window keeps itself current, and all of them ask the server for the same. They begin one
-// shortly after another, and go on in that rhythm: what the first was told holds for the others, too.
+// Coalesces requests: all windows ask the server regularly for the same, one shortly after another. What the first was
+// told holds for the others, too.
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import type { Trait } from '../../shared/action-traits.ts';
 import { fieldsOf, isRecord } from '../../shared/is-record.ts';
@@ -8,7 +8,7 @@ import { SERVER_ACTIONS } from '../../shared/server-actions.ts';
 import type { CallHandler } from './gate.ts';
 
 const MOMENT = 5000;
-/** By the clock, and in every window. */
+/** What every window asks for by the clock. */
 const REGULAR: readonly unknown[] = ['avatars', 'moderation-status'];
 const ACTIONS: Readonly<Record<string, Trait>> = SERVER_ACTIONS;
 
@@ -30,7 +30,7 @@ export function coalesceRequests(call: CallHandler, owner: () => string, clock: 
     if (kind === 'change') {
       forget();
       const reply = call(name, value, from);
-      // What was asked meanwhile may be from before.
+      // Replies that came meanwhile may be from before the change.
       Promise.resolve(reply).then(forget, forget);
       return reply;
     }

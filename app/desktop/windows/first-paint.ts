@@ -1,18 +1,18 @@
-// The first paint: what a window looks like before its scripts run is already its own, colours, hidden parts, and the
-// sizes of the others.
+// The first paint: before a window's scripts run, it has its own colours already, its hidden parts are hidden, and the
+// others have their sizes.
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/is-record.ts';
 import { createFrameLayout, PANES } from '../../shared/workspace/frame-layout.ts';
 import { readSettings } from '../settings/settings-store.ts';
 
-/** For the moment before there is a document, when the settings are still to be opened. */
+/** Tells the background of a window before there is a document, and before the settings are opened. */
 export function likesDark(dataDir: string): boolean {
   try {
     const { rendererPrefs } = readSettings(join(dataDir, 'settings.json'));
     return isRecord(rendererPrefs) && rendererPrefs['color-theme'] === 'dark';
   } catch {
-    // The start tells what is the matter with them.
+    // The start itself tells what is wrong with the settings.
     return false;
   }
 }

@@ -11,7 +11,7 @@ export interface KnownWindow {
   may(name: RequestName): boolean;
 }
 
-/** Also what a page hears that belongs to the profile before, and is about to go. */
+/** A page that belongs to the profile before, and is about to go, hears this as well. */
 export const UNTRUSTED = 'Untrusted caller';
 
 /** Looks the caller up at the moment of each request: a closed window is nobody. */

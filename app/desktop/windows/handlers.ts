@@ -12,7 +12,7 @@ export class Refusal<Answer = unknown> {
 }
 
 export interface Handler<Name extends RequestName> {
-  /** Throws where the request is to fail as a whole. */
+  /** Throws if the request shall fail as a whole. */
   check(value: unknown): Requests[Name]['in'] | Refusal<Requests[Name]['out']>;
   run(value: Requests[Name]['in'], from: WindowKey): Requests[Name]['out'] | Promise<Requests[Name]['out']>;
 }
@@ -24,10 +24,10 @@ export type HandlersOf<Names extends RequestName> = Pick<Handlers, Names>;
 
 export type Failure = { readonly ok: false; readonly error?: string; readonly status?: number };
 
-/** For requests that carry nothing; whatever comes along is ignored. */
+/** The check for requests that carry nothing: whatever comes along is ignored. */
 export const nothing = (): undefined => undefined;
 
-/** For values that `run` looks at itself: its refusals carry a text of their own. */
+/** Makes a handler whose `run` looks at the value itself, because its refusals carry a text of their own. */
 export const unchecked = <Answer>(run: (value: unknown, from: WindowKey) => Answer) => ({
   check: (value: unknown) => value as never,
   run,

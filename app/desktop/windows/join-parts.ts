@@ -2,7 +2,7 @@
 // so it may use nothing from outside itself.
 import type { AppState, BrowserGroup } from '../../shared/app-state.ts';
 
-/** Rows that are there already, from the first place up to the second, or a new one. */
+/** Each entry stands for rows that are there already, from the first place up to the second, or is a new row. */
 type Runs<Row> = readonly (readonly [from: number, to: number] | Row)[];
 
 export interface StateParts extends Partial<Omit<AppState, 'rooms' | 'browsers'>> {

@@ -9,10 +9,10 @@ import { unawaited } from './unawaited.ts';
 export interface KeyedWindowParts<Key extends string> {
   create(options: WindowOptions): Promise<ShellWindow>;
   pathOf(key: Key): string;
-  /** Of a window that was never open before. */
+  /** The size of a window that was never open before. */
   readonly size: Size;
   readonly smallest: Size;
-  /** By key, as the profile of this moment keeps them. */
+  /** The places of the windows by key, as the profile of this moment keeps them. */
   bounds(): Record<string, SavedBounds>;
   onNewBounds(): void;
   /** Docking back keeps what the window showed; its user may also just have closed it. */
@@ -22,18 +22,18 @@ export interface KeyedWindowParts<Key extends string> {
 }
 
 export interface KeyedWindows<Key extends string> {
-  /** Or brings it forward. A new one that nobody asked for shows only once the app is in sight. */
+  /** Opens the window, or brings it forward. With `inSight`, a new one shows only once the app is in sight. */
   open(key: Key, inSight?: Promise<void>): Promise<ShellWindow>;
   get(key: Key): ShellWindow | undefined;
   key(window: ShellWindow): Key | undefined;
   close(key: Key, redock?: boolean): void;
-  /** All of them, also those that are hidden, minimised or behind others. */
+  /** Brings all windows forward, also those that are hidden, minimised or behind others. */
   comeForward(): Promise<void>;
-  /** Their pages load anew: the path of one may name another language now. */
+  /** Loads all pages anew: their paths may name another language now. */
   reload(): Promise<unknown>;
-  /** All at once, and none of them counts as closed by its user. */
+  /** Closes all windows at once, and none of them counts as closed by the user. */
   destroy(): Promise<void>;
-  /** They belong to the profile before: from now on nothing that they report counts, and soon they close. */
+  /** Closes all windows soon: they belong to the profile before, and what they report doesn't count any more. */
   giveUp(): void;
   /** The browser is gone, and its windows with it. */
   forget(): void;
@@ -53,7 +53,7 @@ export function createKeyedWindows<Key extends string>(parts: KeyedWindowParts<K
       minSize: parts.smallest,
       place: (screens) => windowBounds(savedBounds, screens, parts.size, parts.smallest),
     });
-    // Meanwhile nobody may want it any more.
+    // Nobody may want the window any more by now.
     if (!isWanted()) {
       await window.close();
       return window;
@@ -113,7 +113,7 @@ export function createKeyedWindows<Key extends string>(parts: KeyedWindowParts<K
         if (redock) redocking.add(key);
         void window.close();
       } else if (opening.delete(key)) {
-        // It isn't there yet, and never will be.
+        // The window isn't there yet, and never will be.
         parts.onClosed(key, redock);
       }
     },
@@ -122,7 +122,7 @@ export function createKeyedWindows<Key extends string>(parts: KeyedWindowParts<K
     },
     reload: () => Promise.all([...windows].map(([key, window]) => window.load(parts.pathOf(key)))),
     async destroy() {
-      // They stay known meanwhile: a page that closes still saves its drafts.
+      // The windows stay known meanwhile: a page that closes still saves its drafts.
       ending = true;
       await Promise.all([...windows.values()].map((window) => window.close()));
     },

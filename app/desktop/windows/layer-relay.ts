@@ -17,7 +17,7 @@ export function createLayerRelay(
       const name = LAYER_REQUESTS.find((known): known is RequestName => known === action);
       if (!name || !isRecord(request)) return { ok: false };
       if (name === 'state') return state('embedded');
-      // What was typed in one that has just been closed is still on its way.
+      // Words that were typed in a layer that has just been closed may still be on their way.
       if (!layerOpen() && name !== 'save-draft')
         return failure(new UserError('Bitte zuerst einen Second Layer öffnen.'));
       return call(name, request.value, 'embedded');

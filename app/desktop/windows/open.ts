@@ -23,7 +23,7 @@ export function openPush(app: App): () => void {
   });
 }
 
-/** Brings windows up to date. What is the same for all of them is made once. */
+/** Brings windows up to date. The state that is the same for all of them is made once. */
 export const openSendState =
   (app: App) =>
   (windows: Iterable<readonly [WindowKey, ShellWindow]>): void => {
@@ -83,7 +83,7 @@ export function openAppWindows(app: App): AppWindows {
       push();
     },
   });
-  // Closed, and not just ended with their browser, pages hand over what was typed a moment ago.
+  // The windows are closed before their browser ends, so that their pages hand over what was typed a moment ago.
   shutdown.add('windows', () =>
     Promise.all([
       app.workspace.windows.destroy(),
@@ -121,11 +121,11 @@ export interface Front {
   main(): void;
   /** The window that has the conversations, and their pane in it. */
   inbox(): void;
-  /** The same for the chats of web sites. */
+  /** The window that has the website chats, and their pane in it. */
   chats(): void;
   /** Every window, the main one last: it gets the focus. */
   all(): void;
-  /** For somebody who wants to see each message at once. */
+  /** Shows the window with a new message to somebody who wants to see each at once. */
   forMessage(): void;
 }
 
@@ -155,7 +155,7 @@ export function openFront(app: App): Front {
     },
     forMessage() {
       if (!config.maximizeOnMessage) return;
-      // In a window of their own, the conversations need no other: it would take the focus from their field.
+      // Conversations with a window of their own need no other: it would take the focus from their field.
       const own = config.workspace.detached.inbox ? app.workspace.windows.get('inbox') : undefined;
       if (own) {
         if (isAway(own)) unawaited(comeUnasked(own));

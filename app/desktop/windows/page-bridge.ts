@@ -1,4 +1,4 @@
-// What a page sees of the app: as much as its kind of window may ask for. The text of this function runs in every
+// What a page sees of the app: as much as its kind of window may ask for. The text of `installPageBridge` runs in every
 // document before its own scripts, so it may use nothing from outside itself.
 import type { PageShell } from '../../../platform/shell/shell.ts';
 import type { AppState } from '../../shared/app-state.ts';
@@ -39,9 +39,9 @@ function installPageBridge(
       return detail;
     };
     shell.on('save-words', () => void shell.invoke('administration', { name: 'words', value: askPage().written }));
-    // Its user has closed the window, or the app ends.
+    // The page goes because the user has closed the window, or because the app ends.
     page.addEventListener('pagehide', () => void shell.invoke('administration', { name: 'left', value: askPage() }));
-    // It isn't needed any more, unless the page objects.
+    // The window isn't needed any more, unless the page objects.
     shell.on('may-close', () => {
       const wish = new Event('tivora-admin-may-close', { cancelable: true });
       void shell.invoke('administration', { name: page.dispatchEvent(wish) ? 'close' : 'stay' });
@@ -51,7 +51,7 @@ function installPageBridge(
   const allowedCalls = callsByPath[page.location.pathname] ?? main;
   const requests = new Set(allowedCalls);
   const event = (name: string) => (listener: (value: unknown) => void) => shell.on(name, listener);
-  // Snapshots travel in parts, and the first one to a document is whole: they are joined from its beginning on.
+  // Snapshots travel in parts, and only the first one to a document is whole: all have to be joined from the beginning.
   let state: AppState | undefined;
   let joined: unknown;
   shell.on('state', (parts) => {
@@ -80,7 +80,7 @@ function installPageBridge(
     onOpenUpdates: event('open-updates'),
   };
   const bridge = Object.freeze(allowedCalls === main ? { ...everywhere, ...inMainWindow } : everywhere);
-  // Interface bundles built for the earlier name look for it there.
+  // Interface bundles that were built for the product's earlier name look for the bridge there.
   for (const name of ['Tivora', 'brennquist']) Object.defineProperty(page, name, { value: bridge });
 }
 

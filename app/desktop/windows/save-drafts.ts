@@ -5,17 +5,17 @@ import type { WindowKey } from '../../shared/app-state.ts';
 import { fieldsOf } from '../../shared/is-record.ts';
 import { type HandlersOf, Refusal } from './handlers.ts';
 
-/** A page that hangs must not hold up the others for longer. */
+/** How long pages may take, in milliseconds: one that hangs must not hold up the others for longer. */
 const TIMEOUT = 2000;
-/** Before the app ends by itself: nobody was asked whether this is a good moment. */
+/** How long pages may take before the app ends by itself: nobody was asked whether this is a good moment. */
 const LONG_TIMEOUT = 8000;
 
 export interface SaveDrafts {
-  /** False where something could not be saved. */
+  /** Saves what is typed in all windows; false if something could not be saved. */
   (): Promise<boolean>;
   /**
-   * From now on nothing can be typed, so nothing gets lost. Gives the way back; or nothing, and everybody writes on, where
-   * something could not be saved.
+   * Saves as well, and lets nobody type from then on, so that nothing gets lost. Gives the way to let them write on. If
+   * something could not be saved, it gives nothing, and everybody writes on.
    */
   beforeRestart(): Promise<(() => void) | undefined>;
   readonly requests: HandlersOf<'drafts-saved'>;
@@ -56,7 +56,7 @@ export function createSaveDrafts(
   async function beforeRestart(): Promise<(() => void) | undefined> {
     const held = [...windows().values()];
     for (const window of held) window.send('hold-input', true);
-    // One that began before may have missed the last letters.
+    // A round that began before may have missed the last letters.
     await running;
     const isSaved = await save(LONG_TIMEOUT);
     const goOn = () => {

@@ -70,7 +70,7 @@ const guards = (request: AppRequest, policy: string) => ({
 export function createPageServer(
   folder: () => string,
   mediaOrigin: () => string,
-  /** How this profile likes its windows. */
+  /** The profile's interface preferences, such as the design. */
   look: () => Readonly<Record<string, string>> = () => ({}),
 ): (request: AppRequest) => AppReply {
   return (request) => {

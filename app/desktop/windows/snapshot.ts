@@ -1,7 +1,7 @@
 // The one snapshot of everything that a window shows: most of it is the same for all of them.
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
 
-/** In the order in which the fields stand. */
+/** All fields, in the order in which a snapshot has them. */
 const FIELDS: Readonly<Record<keyof AppState, true>> = {
   firstPost: true,
   layerWish: true,
@@ -65,13 +65,13 @@ export type WindowFields = 'surface' | 'dashboardVisible' | 'globalChat' | 'laye
 export type SharedState = Omit<AppState, WindowFields>;
 export type WindowState = Pick<AppState, WindowFields>;
 
-/** The fields of all areas; what one of them forgets, the types tell. */
+/** The fields of all areas. One that nobody brings doesn't compile. */
 export interface StateSource {
   state(): SharedState;
   stateFor(key: WindowKey): WindowState;
 }
 
-/** Everything at once, for a window that asks. */
+/** Makes a whole snapshot, for a window that asks. */
 export const createSnapshot =
   ({ state, stateFor }: StateSource): BuildState =>
   (key) => {

@@ -7,7 +7,7 @@ import type { AppState } from '../../shared/app-state.ts';
 import { joinParts } from './join-parts.ts';
 import { news, type Parts, partsOf } from './state-parts.ts';
 
-/** A document, as it hears of one snapshot after the other. */
+/** A document that hears of one snapshot after the other. */
 function openDocument() {
   let had: Parts | undefined;
   let state: AppState | undefined;
@@ -65,7 +65,7 @@ test('a new title travels alone, and whatever it doesn’t touch stays the very 
     [true, true, true],
   );
   assert.equal(state.browsers[0]?.tabs[8], before.browsers[0]?.tabs[8]);
-  // Closed in front of all others, a tab takes none of them along.
+  // A tab that closes in front of all others takes none of them along.
   assert.ok(push({ ...first, rooms: tabs.slice(1), browsers: [renamed, group('Edge', tabs)] }).size < 100);
   assert.equal(push({ ...first, rooms: tabs.slice(1), browsers: [renamed, group('Edge', tabs)] }).size, 0);
 });

@@ -1,5 +1,5 @@
-// What of a snapshot travels: the fields whose text is new to the document, and of the long lists the rows.
-// Texts are compared, not objects, for some records change in place.
+// Makes the parts of a snapshot that travel: the fields whose text is new to the document, and of long lists only the
+// new rows. Texts are compared, not objects, for some records change in place.
 import type { AppState, BrowserGroup } from '../../shared/app-state.ts';
 
 /** One field of a snapshot. */
@@ -13,9 +13,9 @@ export type Parts = ReadonlyMap<string, Part>;
 
 let lastPartNumber = 0;
 
-/** Windows that have the same ask once. */
+/** Keeps the last comparison, because most windows have the same part before this one. */
 function createPart(texts: readonly string[], compare: (before: Part | undefined) => string): Part {
-  // By its number: the part itself would keep the one before it, and so all that there ever were.
+  // The number stands for the part before: the part itself would keep its own predecessor, and so all that ever were.
   let lastNews: { readonly before: number | undefined; readonly news: string | undefined } | undefined;
   const same = (before: Part | undefined) =>
     before?.texts.length === texts.length && texts.every((text, place) => text === before.texts[place]);

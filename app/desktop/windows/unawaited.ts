@@ -1,5 +1,5 @@
 /**
- * For what happens to windows while nobody waits for it. It fails when the window closes or its browser dies
+ * Takes what is done to a window while nobody waits for it. That fails when the window closes or its browser dies
  * meanwhile; both are noticed elsewhere, and neither may end the app. A bug stays a failure that nobody caught.
  */
 export function unawaited(act: Promise<unknown>): void {

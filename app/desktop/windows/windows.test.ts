@@ -264,7 +264,7 @@ test('before a restart nothing more can be typed, and what was saved just before
   );
   assert.deepEqual(timeouts, [2000, 8000]);
 
-  // A full disk: whoever wrote it goes on.
+  // On a full disk nothing restarts, and whoever wrote the draft goes on.
   const refused = save.beforeRestart();
   await settled();
   call('drafts-saved', { unsaved: 3 }, 'main');

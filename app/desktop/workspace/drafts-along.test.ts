@@ -36,7 +36,7 @@ test('what a guest has typed since the last change of account comes along, and n
   for (const key of ['chat:three', 'chat:four'])
     assert.deepEqual(vault.read('guest', key)?.value, { text: '', sent }, key);
 
-  // Signed out again: a member's words stay with them, and the next account gets only what the next guest wrote.
+  // After signing out, a member's words stay with them, and the next account gets only what the next guest wrote.
   along.changed(undefined, 'guest');
   along.changed('guest', 'jonas');
   assert.deepEqual(texts('jonas'), []);

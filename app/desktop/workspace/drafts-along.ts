@@ -9,7 +9,7 @@ export interface DraftsAlong {
   changed(guest: string | undefined, to: string): void;
 }
 
-/** What stands in the field. Words that have left it were said by the guest, and stay with them. */
+/** Parts what stands in the field from words that have left it: those were said by the guest, and stay with them. */
 function splitDraft(value: unknown): { readonly written: unknown; readonly sent: unknown } {
   if (!isRecord(value) || !Array.isArray(value.sent) || !value.sent.length) return { written: value, sent: null };
   const { sent, ...written } = value;
@@ -17,8 +17,8 @@ function splitDraft(value: unknown): { readonly written: unknown; readonly sent:
 }
 
 /**
- * Only what was typed since the last such change, or the app's start: older drafts may be another guest's. The window
- * tells once where the words are, by `asGuest`: the page that they belong to may not be open here.
+ * Takes along only what was typed since the last such change, or the app's start: older drafts may be another guest's.
+ * By `asGuest`, the window tells once where the words are: the page that they belong to may not be open here.
  */
 export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'write'> & WrittenDrafts): DraftsAlong {
   vault.takeWritten();
@@ -27,7 +27,7 @@ export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'write'> & Wr
       const isNew = vault.takeWritten();
       if (guest === undefined || guest === to) return;
       const own = new Set(vault.list(to).map(({ key }) => key));
-      // The newest last: they stay in their order.
+      // The newest draft is written last, so that they stay in their order.
       const typed = vault.list(guest).filter(({ key }) => isNew(guest, key));
       for (const { key, value } of typed.reverse()) {
         const { written, sent } = splitDraft(value);
@@ -40,7 +40,7 @@ export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'write'> & Wr
           vault.write(to, draft);
           vault.write(guest, { key, value: sent });
         } catch {
-          // Without room for it there, it is still the guest's.
+          // If the account has no room for the draft, it is still the guest's.
         }
       }
     },

@@ -1,5 +1,5 @@
-// The server may have words whose answer was lost. Their chat tells, also while no window shows it: then nothing of them
-// is unsent any more. Nothing is sent for that.
+// The server may have words whose answer was lost. This looks for them in their chat, also while no window shows it.
+// Once they stand there, they don't count as unsent any more. Nothing is sent again for that.
 import type { Timers } from '../../../platform/time/timers.ts';
 import type { ChatMessage } from '../../shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
@@ -30,7 +30,7 @@ export interface LostAnswerParts {
 /** Gives the way to end it. */
 export function watchLostAnswers(parts: LostAnswerParts, clock: Pick<Timers, 'every'>): () => void {
   const { config, sentWords } = parts;
-  /** Their conversation has told of these: they didn't arrive, or somebody has written on in their line. */
+  /** Words that were looked for in their conversation already: it isn't asked for them again. */
   let askedIds: readonly string[] = [];
   let isLooking = false;
 
@@ -64,7 +64,7 @@ export function watchLostAnswers(parts: LostAnswerParts, clock: Pick<Timers, 'ev
   return clock.every(BETWEEN_LOOKS, () => {
     if (isLooking) return;
     isLooking = true;
-    // Without a line, the next look tells.
+    // If the server can't be reached, the next look tells.
     void Promise.allSettled([...sentWords.returned()].map(([key, draft]) => look(key, draft))).then(() => {
       isLooking = false;
     });

@@ -7,25 +7,25 @@ import type { DraftVault } from './draft-vault.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** A window may go on writing in so many of them. */
+/** How many requests are remembered. A window may go on writing in as many drafts. */
 const REMEMBERED = 50;
 
 export interface LostComments {
-  /** The same request, or the earlier one that these words have been. */
+  /** Gives the request to send: if the same words were sent before, it is that earlier one again. */
   sent(owner: string, draft: string, request: Fields): Fields;
   /** A draft as it is to be stored, whatever its window knows. */
   noted(key: string, value: unknown): unknown;
-  /** What was deleted may be written again: as the request that had arrived after all, it would stay away. */
+  /** Drops all of them after a deletion: the same words, written again as the old request, would stay away. */
   forget(owner: string): void;
 }
 
 const requestIn = (value: unknown): Fields => fieldsOf(fieldsOf(value).comment);
-/** Its draft has done its work, too. */
+/** The draft holds the words of this request, so it has done its work as well. */
 export const isSentBy = (value: unknown, { requestId }: Fields): boolean =>
   isServerId(requestId) && requestIn(value).requestId === requestId;
 
 export function createLostComments(vault: Pick<DraftVault, 'list' | 'write'>): LostComments {
-  /** By the beginnings of their drafts, which may be stored only after the request. */
+  /** The lost requests, by the beginnings of their drafts' keys: a draft may be stored only after its request. */
   let requests: readonly (readonly [beginning: string, request: Fields])[] = [];
 
   function noted(key: string, value: unknown): unknown {

@@ -28,7 +28,7 @@ export interface Source {
   readonly mode: PairMode;
 }
 
-/** It is a web address, but tells of its reader, or opens what is theirs alone. */
+/** The text is a web address, but tells of its reader, or opens what is theirs alone. */
 const isPrivate = (typed: string) =>
   /^(?:private|sensitive|encoded)-/.test(classifyURL(/^https?:/i.test(typed) ? typed : `https://${typed}`).reason);
 

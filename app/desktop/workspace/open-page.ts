@@ -46,7 +46,7 @@ const PANES = ['layer', 'websites'] as const;
 
 export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
   const { config, rooms, layers, turns, context } = parts;
-  /** Of the page that was opened last. */
+  /** The turn of the page that was opened last. */
   let lastOpenedTurn = 0;
 
   /** The slots to set at the end; nothing where the pair takes the whole dock. */
@@ -60,8 +60,8 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
   }
 
   /**
-   * The website went on. What stands beside it goes along, also while it is hidden: shown again, it would be another
-   * page's. What was closed would come back all over it.
+   * Plans what goes along when the website in the window has gone on to another page. Panes beside it do, even hidden
+   * ones: shown again, they would be another page's. Closed ones don't, or they would come back all over the website.
    */
   function alongside(value: PageRequest, address: string): Navigation {
     const { workspace } = config;
@@ -131,7 +131,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     sync(workspace);
     rooms.pruneSession();
     parts.save();
-    // Asked for in a window of its own, it stands in the main one, which may lie behind that or be hidden.
+    // A page that is asked for in another window stands in the main one, which may lie behind that or be hidden.
     if (from !== 'main') parts.showMain();
     parts.push();
     return openedReply(next, pageCheck);
@@ -154,7 +154,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     if (next.openLayer) tabs.openBehind(config.workspace, layerTarget(next, value.publication));
     rememberPage(next);
     rooms.rebuild();
-    // Otherwise its tab would go with the next pause, or with the app.
+    // If the chats weren't saved, the new tab would go with the next pause, or with the app.
     rooms.rememberChats();
     parts.push();
     return { ...openedReply(next, pageCheck), ...(value.replaceURL === undefined ? { behind: true as const } : {}) };

@@ -35,13 +35,13 @@ export function createPinRequest(parts: {
           const turn = turns.take();
           const pageCheck = await parts.confirmPage(typed);
           if (!pageCheck.ok) return pageCheck;
-          // Banks have none: the cursor would wait in another page's chat.
+          // Some pages have no chat, such as those of banks: the cursor would wait in another page's.
           const room = publicChats(pageCheck.url)?.page;
           if (!room) throw new UserError('Dieser Chat ist nicht verfügbar.');
           if (isExcluded(room.host, config.excluded)) {
             throw new UserError('Diese Domain ist in den Einstellungen ausgeschlossen.');
           }
-          // It would stand in the list, and its chat would not open.
+          // A hidden page would stand in the list, and its chat would not open.
           if (parts.chat.hidden().has(pageCheck.url)) {
             throw new UserError('Schalte die Sichtbarkeit dieser Seite ein, um sie zu öffnen.');
           }
@@ -53,7 +53,7 @@ export function createPinRequest(parts: {
           const protection = pageCheck.websiteProtected ? { websiteProtected: true, contentRead: false } : {};
           const board = { type: 'page', page };
           const goesAlong = slots(config.workspace).includes('layer') && layerFor(page.url) !== null;
-          // Anyone who has closed the dialogue and writes elsewhere finds it in the list, and behind the tabs.
+          // Anyone who has closed the dialogue and writes elsewhere finds the page in the list, and behind the tabs.
           if (turns.hasWritten(turn)) {
             rooms.tabs.open(room.id, room.id);
             if (goesAlong) tabs.openBehind(config.workspace, board);

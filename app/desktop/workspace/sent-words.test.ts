@@ -48,7 +48,7 @@ test('an accepted text leaves the drafts of who has sent it, and nothing else do
   assert.equal(storedDrafts.size, 2 * keys.length);
   reply = { ok: true };
   const answers = [send('editor:one:'), send('layer-post:a')];
-  // Signed out meanwhile.
+  // The author has signed out meanwhile.
   profile = 'jonas';
   await Promise.all(answers);
   assert.deepEqual(
@@ -58,7 +58,7 @@ test('an accepted text leaves the drafts of who has sent it, and nothing else do
   assert.equal(vault.list('jonas').length, keys.length);
   assert.deepEqual(asked.at(-1), { action: 'comment' }, 'the server hears nothing of drafts');
 
-  // Their window closes in the same moment, and saves what stands in it.
+  // The author's window closes in the same moment, and saves what stands in it.
   profile = 'mira';
   requests['save-draft'].run({ profile, key: 'editor:one:0', value: { text: 'Hallo' } }, 'main');
   requests['save-draft'].run({ profile, key: 'editor:new:0', value: { text: 'Und du?' } }, 'main');
@@ -73,7 +73,7 @@ test('a comment whose answer was lost with its window is the same one when its w
   const request = (id: string) => id.repeat(32);
   const asked: unknown[] = [];
   let ok = false;
-  /** Each time the app has ended meanwhile. */
+  /** The app has ended, and starts anew. */
   function openAgain() {
     const { follow, requests } = createSentWords(
       vault,
@@ -104,7 +104,7 @@ test('a comment whose answer was lost with its window is the same one when its w
   const before = openAgain();
   before.save('first', 'Danke!');
   await before.publish('first', { parent: 'jonas', requestId: request('a') });
-  // The last that its window does.
+  // The window saves its last words as it closes.
   before.save('first', 'Danke!');
 
   const { call, save, publish } = openAgain();
@@ -118,7 +118,7 @@ test('a comment whose answer was lost with its window is the same one when its w
   assert.deepEqual(asked.splice(0), ['a', 'a'].map(request));
   assert.equal(storedDrafts.size, 0);
 
-  // Its author has found it there and deleted it: the server would leave the same one away.
+  // The author has found the comment there and deleted it: the server would leave the same one away.
   ok = false;
   save('fourth', 'Danke!');
   await publish('fourth', { requestId: request('e') });
@@ -221,6 +221,6 @@ test('words whose answer was lost are known again in a chat that no window shows
   }
   assert.deepEqual(sentWords.state().sending.unsent, ['chat:others', 'private:others', 'private:half']);
   assert.equal(sentWords.returned().get('private:half')?.text, 'Um acht?');
-  // Each tells once.
+  // Each conversation is asked once.
   assert.deepEqual(asked, ['arrived', 'others', 'half']);
 });

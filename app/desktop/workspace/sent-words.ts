@@ -21,7 +21,7 @@ import { createDraftRequests } from './draft-requests.ts';
 import type { DraftVault } from './draft-vault.ts';
 import { createLostComments, isSentBy } from './lost-comments.ts';
 
-/** A window learns of them with the next push, and what it saves meanwhile is put right. */
+/** How many sent words are remembered. Windows learn of them with the next push, and may save them until then. */
 const REMEMBERED = 50;
 
 export interface SentWords {
@@ -29,9 +29,9 @@ export interface SentWords {
   state(): { readonly sending: SendingState };
   /** Drafts with words that came back, as they stand in their fields now. */
   returned(): ReadonlyMap<string, WordsDraft>;
-  /** These are in their chat after all. */
+  /** Notes that these words stand in their chat after all. */
   arrived(key: string, ids: readonly string[]): void;
-  /** The same requests, with their drafts in view. */
+  /** Makes the same calls, and lets the drafts that they name follow what becomes of the words. */
   follow(call: CallHandler): CallHandler;
 }
 
@@ -49,9 +49,9 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
   let deliveredIds: readonly string[] = [];
   /** The beginnings of drafts whose texts are published. */
   let publishedDrafts: readonly string[] = [];
-  /** By draft: the answer to what was sent there last. */
-  const turns = new Map<string, Promise<unknown>>();
-  /** The present profile's drafts of which something was sent. */
+  /** The answer to what was sent last, by draft. */
+  const lastReplies = new Map<string, Promise<unknown>>();
+  /** The profile whose drafts stand below: those of which something was sent. */
   let sentOf = '';
   const sentDrafts = new Map<string, WordsDraft>();
 
@@ -75,19 +75,19 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
   }
   const unsent = (): readonly string[] =>
     sentOf === profile() ? [...sentDrafts].flatMap(([key, draft]) => (isUnsent(draft) ? [key] : [])) : [];
-  /** Somebody types: most of what is saved changes nothing for the other windows. */
+  /** Pushes only if other drafts are unsent now: most of what is saved while somebody types changes nothing there. */
   async function telling<Reply>(work: () => Reply): Promise<Awaited<Reply>> {
     const before = unsent().join();
     const reply = await work();
     if (unsent().join() !== before) push();
     return reply;
   }
-  /** Nobody waits for these: without a safe place there are no drafts to follow. */
+  /** Does something to drafts for which nobody waits: without a safe place there are none to follow. */
   function quietly(work: () => void): void {
     try {
       work();
     } catch {
-      // The window keeps them, and saves them again.
+      // The window keeps its words, and saves them again.
     }
   }
 
@@ -96,7 +96,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     profile,
   );
 
-  /** These are in their chat. */
+  /** Drops words from their draft, because they stand in their chat. */
   function forget(owner: string, key: string, ids: readonly string[]): void {
     deliveredIds = [...deliveredIds, ...ids.filter((id) => !deliveredIds.includes(id))].slice(-REMEMBERED);
     const known = owner === profile() ? sentDrafts.get(key) : undefined;
@@ -117,26 +117,26 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     if (underWay.has(id)) return underWay.get(id);
     if (deliveredIds.includes(id)) return { ok: true };
     const owner = profile();
-    const turn = `${owner} ${key}`;
-    // First of all, in case that the app ends before the answer is there.
+    const draftOfOwner = `${owner} ${key}`;
+    // The draft is kept first, in case the app ends before the answer is there.
     if (value !== undefined) quietly(() => keep(owner, key, value));
     const answer = (async () => {
-      const before = await turns.get(turn);
+      const before = await lastReplies.get(draftOfOwner);
       // Refused words must not arrive after the next ones. And nobody's go out in the name of another.
       if (before !== undefined && !isAccepted(before)) return before;
       return profile() === owner ? run() : ({ ok: false } satisfies Failure);
     })();
-    const settled = answer.then(
-      (reply) => reply,
+    const reply = answer.then(
+      (said) => said,
       () => ({ ok: false }),
     );
     underWay.set(id, answer);
-    turns.set(turn, settled);
+    lastReplies.set(draftOfOwner, reply);
     push();
-    void settled.then((reply) => {
+    void reply.then((said) => {
       underWay.delete(id);
-      if (turns.get(turn) === settled) turns.delete(turn);
-      if (isAccepted(reply)) forget(owner, key, [id]);
+      if (lastReplies.get(draftOfOwner) === reply) lastReplies.delete(draftOfOwner);
+      if (isAccepted(said)) forget(owner, key, [id]);
       push();
     });
     return answer;
@@ -149,7 +149,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
       request = lostComments.sent(owner, key, words);
     });
     const answer = await run(request);
-    // What the server has had before may have been other words.
+    // If the server had this request before, it may have been with other words.
     if (isAccepted(answer) && !(isRecord(answer) && (answer.repeated === true || answer.canceled === true))) {
       if (key.endsWith(':')) publishedDrafts = [...publishedDrafts, key].slice(-REMEMBERED);
       quietly(() => {

@@ -11,7 +11,7 @@ import type { WorkspaceWindows } from './workspace-windows.ts';
 
 export interface Surfaces {
   close(kind: PaneKind): void;
-  /** Its own window, if it has one, gives it back to the dock. */
+  /** Brings the surface back into the dock, from its own window if it has one. */
   redock(surface: Surface): void;
   detach(surface: Surface): void;
   dock(surface: Surface, position: Position): void;
@@ -40,7 +40,7 @@ export function createSurfaces(parts: {
     redock(surface) {
       const { workspace } = config;
       workspace.detached[surface] = false;
-      // Whichever side it gets: as long as a place is free, no other pane goes for it.
+      // As long as a place is free, on whichever side, no other pane goes for this one.
       if (hasRoom(workspace, surface)) place(workspace, surface);
       windows.close(surface, true);
     },

@@ -35,7 +35,7 @@ export interface WorkspaceParts {
   readonly layerWindows: LayerWindows;
   readonly turns: Pick<Turns, 'take' | 'hasWritten' | 'isInUse'>;
   main(): ShellWindow | undefined;
-  /** Once the main window shows. */
+  /** Settles once the main window shows. */
   whenShown(): Promise<void>;
   createWindow(options: WindowOptions): Promise<ShellWindow>;
   pathOf(surface: Surface): string;
@@ -49,7 +49,7 @@ export interface WorkspaceParts {
   showMain(): void;
   /** Brings the window with the conversations forward. */
   showInbox(): void;
-  /** The same for the chats of web sites. */
+  /** Brings the window with the website chats forward. */
   showChats(): void;
   save(): void;
   readonly change: ChangeSettings;
@@ -64,13 +64,13 @@ export interface Workspace {
   openInbox(id: string, automatic: boolean): void;
   openLayer: EmbeddedLayers['openLayer'];
   state(): Pick<AppState, 'workspace' | 'layerWindows'>;
-  /** The embedded Second Layer's is the main one. */
+  /** The window that belongs to the key. The embedded Second Layer stands in the main one. */
   windowOf(key: WindowKey): ShellWindow | undefined;
   /** Nothing for a window that isn't ours, or no longer open. */
   keyOf(window: ShellWindow): WindowKey | undefined;
-  /** Let go over the dock, the window goes back into it. */
+  /** Lets the window go back into the dock when somebody drops it there. */
   attach(window: ShellWindow, key: WindowKey): void;
-  /** Opens the windows that were open last time. Where the app was hidden, they show together with the main one. */
+  /** Opens the windows that were open last time. If the app was hidden, they show together with the main one. */
   restore(wasInSight: boolean): void;
 }
 
@@ -102,7 +102,7 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
     main: parts.main,
     pointer: parts.pointer,
     onDock(key, side, window) {
-      // Given up meanwhile, it has nothing to bring back.
+      // A window that was given up meanwhile has nothing to bring back.
       if (workspace.windowOf(key) !== window) return;
       if (isSurface(key)) surfaces.dock(key, side);
       else layers.dock(key, side);
@@ -167,7 +167,7 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
         try {
           layerWindows.open(target, inSight);
         } catch (error) {
-          // By today's rules its page may have no Second Layer.
+          // The target's page may have no Second Layer by today's rules.
           if (!(error instanceof UserError)) throw error;
         }
       }

@@ -48,7 +48,7 @@ export interface WorkspaceRequestParts {
   push(): void;
 }
 
-/** Nobody has looked at the values yet. */
+/** A request whose values nobody has looked at yet. */
 type Action = { readonly [Field in keyof WorkspaceRequest]: unknown };
 
 const POSITIONS: readonly unknown[] = ['left', 'right', 'full', 'auto'];
@@ -135,7 +135,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
 
   function placeLayer(placement: unknown): void {
     const { layerTarget } = record();
-    // With too many windows open it stays where it is.
+    // This fails with too many windows open, and the layer stays where it is.
     if (placement === 'window' && layerTarget) parts.layerWindows.open(layerTarget);
     record().layerPlacement = String(placement);
     if (!layerTarget) return;
@@ -151,7 +151,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
       rooms.closeGlobal();
       place(workspace, 'inbox');
     } else if (!rooms.communityOpen && !workspace.detached.inbox) {
-      // In a window of its own it stays: the list of all conversations stands there as well.
+      // A window of its own stays open: the list of all conversations stands there as well.
       surfaces.close('inbox');
     }
   }
@@ -163,7 +163,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     parts.chatModeChanged();
   }
 
-  /** Several in one request are allowed; they run in this order. */
+  /** A request may hold several changes. They run in this order. */
   function run(action: Action): void {
     const { clearSlot, position, detach, conversation } = action;
     const side = SIDES.indexOf(String(clearSlot));
@@ -180,7 +180,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     const standing = side >= 0 ? slots(record())[side] : null;
     if (standing) {
       surfaces.close(standing);
-      // Of several Second Layers, the next one would stand there.
+      // With several Second Layers open, the next one would stand there.
       remove(record(), standing);
     }
     if (action.layerPlacement === 'embedded' || action.layerPlacement === 'window') placeLayer(action.layerPlacement);
@@ -194,13 +194,13 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
 
   function openInbox(id: string, automatic: boolean, message = ''): void {
     const workspace = record();
-    // By itself it only takes a free place: or somebody's next words would go to another person.
+    // A conversation that opens by itself only takes a free place, or somebody's next words would go to another person.
     const isTaken = workspace.conversation !== id && (workspace.conversation || rooms.communityOpen);
     if (automatic && (isTaken || !mayComeByItself(workspace, 'inbox', parts.isWebsiteOpen()))) {
       parts.push();
       return;
     }
-    // It would only take the place of another pane, and not be seen there.
+    // While the chats are off, a conversation would only take another pane's place, and not be seen there.
     if (config.chatDisabled) {
       parts.showInbox();
       return;
@@ -234,14 +234,14 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
             const { dragOut } = action;
             if (dragOut !== undefined) {
               if (!(await leavesWindow(dragOut, from))) return { ok: true, detached: false };
-              // What else came along doesn't count.
+              // A request for a dragged pane holds no other change.
               action = dragOut === 'layer' ? { layerPlacement: 'window' } : { detach: dragOut, enabled: true };
             }
             run(action);
             // What has come into view is being read.
             rooms.markRead();
             parts.save();
-            // Back from its own window, it stands in one that may be hidden.
+            // A pane that comes back from its own window stands in the main one, which may be hidden.
             if (isSurface(from) && slots(record()).includes(from)) parts.showMain();
             parts.push();
             return { ok: true };

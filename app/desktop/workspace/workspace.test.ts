@@ -147,7 +147,7 @@ test('a slow website that was to open in both panes takes neither from who has t
     chat.rooms.tabs.all().some(({ page }) => page === roomFor(url)?.id),
     'and its tab outlives a pause',
   );
-  // The one that was asked for last still comes to the front, also when the one before has just come.
+  // The page that was asked for last still comes to the front, also when the one before has just come.
   const [, last] = [call('open-page', { url: SHOES }, 'main'), call('open-page', { url }, 'main')];
   await last;
   assert.equal(chat.rooms.selected, roomFor(url)?.id);
@@ -182,7 +182,7 @@ test('a page that is confirmed after somebody has begun to write waits behind it
     assert.deepEqual([seen(), main.visible], [before, false], name);
     const layer = config.workspace.layerTabs?.some(({ page }) => page?.url === url);
     assert.ok(layer || chat.rooms.tabs.all().some(({ page }) => page === roomFor(url)?.id), name);
-    // A user who wrote before that, waits and touches nothing gets it.
+    // A user who wrote before, and now waits and touches nothing, gets the page.
     await call(name, value, from);
     assert.notDeepEqual(seen(), before, name);
   }
@@ -278,7 +278,7 @@ test('somebody who looks for a message finds it in the window that shows its con
   await call('open-inbox', { id, message }, 'main');
   assert.equal(config.workspace.conversation, id);
   assert.deepEqual(own.sent.at(-1), { channel: 'layer-target', payload: { type: 'messages', id, item: message } });
-  // The notification of a new one leads to the end.
+  // The notification of a new message leads to the end.
   workspace.openInbox(id, false);
   assert.deepEqual(own.sent.at(-1), { channel: 'layer-target', payload: { type: 'messages', id, item: '' } });
 });
@@ -305,7 +305,7 @@ test('a message that comes takes nobody’s place, and brings the window only wh
 
 test('the website view moved on: its conversations go along where they stand, and what was closed stays away', async () => {
   const { config, chat, workspace, call, act } = await open();
-  // As while the chat is hidden.
+  // The page asks like this while the chat is hidden.
   const hidden = { mode: 'layer', preservePanes: true };
   const goOn = (url: string, replaceURL: string) => call('open-page', { url, replaceURL, ...hidden }, 'main');
   const shown = () => [config.workspace.layerTarget?.page?.url, chat.rooms.tabs.all().map(({ page }) => page)];

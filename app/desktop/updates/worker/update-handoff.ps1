@@ -36,7 +36,7 @@ function Assert-Task {
   if (-not (Test-Digest $RestartSha256)) { throw 'Invalid digest of the app' }
 }
 
-# By the rules of Windows' command lines: backslashes count only before a quotation mark, and at the end.
+# Quotes by the rules of Windows' command lines: backslashes count only before a quotation mark, and at the end.
 function QuoteArgument([string]$Text) {
   $inner = $Text -replace '(\\*)"', '$1$1\"'
   return '"' + ($inner -replace '(\\+)\z', '$1$1') + '"'
@@ -136,7 +136,7 @@ function Wait-ForApp {
 function Install-Update {
   $script:stage = 'verify-installer'
   if ((Get-SafeLength $Installer) -ne $Size) { throw 'Another installer' }
-  # As long as it is open here, nobody can change or remove it.
+  # As long as the installer is open here, nobody can change or remove it.
   $file = [IO.File]::Open($Installer, [IO.FileMode]::Open, [IO.FileAccess]::Read, [IO.FileShare]::Read)
   try {
     if ($file.Length -ne $Size -or (Get-Digest $file) -cne $Sha256) { throw 'Another installer' }

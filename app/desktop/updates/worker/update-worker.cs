@@ -28,7 +28,7 @@ static class UpdateWorker
         }
         catch (Exception)
         {
-            // Nothing is known yet of where to tell it.
+            // Without a sound job, it isn't known yet where to tell of the failure.
             return Failed;
         }
     }
@@ -160,7 +160,7 @@ static class UpdateWorker
             parentEnded = true;
         }
 
-        /// <summary>Such as a browser's host: it runs the program that the installer replaces.</summary>
+        /// <summary>Others, such as a browser's host, may still run the program that the installer replaces.</summary>
         void WaitForOtherProcesses()
         {
             stage = "wait-app-processes";
@@ -176,7 +176,7 @@ static class UpdateWorker
         int Install()
         {
             stage = "verify-installer";
-            // As long as it is open here, nobody can change or remove it.
+            // As long as the installer is open here, nobody can change or remove it.
             using (var file = new FileStream(job.Installer, FileMode.Open, FileAccess.Read, FileShare.Read))
             {
                 RefuseOtherInstaller();
@@ -354,7 +354,7 @@ static class UpdateWorker
             return found.Length > 0;
         }
 
-        /// <summary>Without the system's shell, and without a window.</summary>
+        /// <summary>Starts a program without the system's shell, and without a window.</summary>
         public static Process Start(string path, string arguments)
         {
             var how = new ProcessStartInfo(path, arguments) { UseShellExecute = false, CreateNoWindow = true };

@@ -22,7 +22,7 @@ after(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
 interface Attempt {
   readonly installer: string;
   readonly app: string;
-  /** Beside it lies the wish to cancel. */
+  /** The receipt's path. The wish to cancel lies beside it. */
   readonly receipt: string;
   readonly token: string;
 }
@@ -32,7 +32,7 @@ interface Case {
   readonly job?: Readonly<Record<string, unknown>>;
   readonly waitSeconds?: number;
   readonly dryRun?: boolean;
-  /** While the worker waits for the app's end. */
+  /** What happens while the worker waits for the app's end. */
   meanwhile?(attempt: Attempt): void;
   /** Whether the app doesn't end. */
   readonly stays?: boolean;
@@ -151,7 +151,7 @@ async function play(start: (job: Record<string, unknown>, path: string) => Child
     token,
   };
   for (const program of [attempt.installer, attempt.app]) {
-    // Padded, so that the last byte can change and the program still runs.
+    // The program is padded, so that its last byte can change and it still runs.
     writeFileSync(program, Buffer.concat([readFileSync(join(folder, 'fake.exe')), Buffer.alloc(512)]));
     chmodSync(program, 0o755);
   }
