@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { GLOBAL_ROOM } from '../app/shared/chat/global-room.ts';
 import { createFetch, jsonOf } from '../platform/network/client.ts';
@@ -8,6 +10,12 @@ import { temporary } from '../tests/temporary.ts';
 import { settled, until } from '../tests/waiting.ts';
 import { startProductServer } from './server.ts';
 import { openStorage } from './storage.ts';
+
+/** A picture of one red point. */
+const ONE_POINT = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==',
+  'base64',
+);
 
 /** A disk that takes its time, and sometimes fails. */
 function slowDisk() {
@@ -78,4 +86,40 @@ test('a change is confirmed once it is on the disk, and who only reads waits for
 
   disk.fails = true;
   assert.equal((await say('Lost in a power cut')).status, 503);
+});
+
+test('a server that ends does what it was asked for before, and then closes its database', async (t) => {
+  const errors = t.mock.method(console, 'error', () => {});
+  const dataDir = temporary();
+  const held: (() => void)[] = [];
+  const disk = () => new Promise<undefined>((done) => held.push(() => done(undefined)));
+  const server = await startProductServer({ dataDir, disk });
+  const form = new FormData();
+  const report = { category: 'chat', text: 'Die Liste springt.', email: '', version: '1', requestId: '' };
+  for (const [name, value] of Object.entries({ ...report, receipt: '0', diagnostics: '', diagnosticsConsent: '0' })) {
+    form.set(name, value);
+  }
+  form.set('file', new Blob([new Uint8Array(ONE_POINT)]), 'picture.png');
+  const url = new URL('/feedback.php', OFFICIAL_CHAT).href;
+  const sent = new Response(form);
+  const asked = createFetch(server.mapping)({
+    url,
+    method: 'POST',
+    headers: { 'Content-Type': sent.headers.get('content-type') ?? '' },
+    body: Buffer.from(await sent.arrayBuffer()),
+    timeout: 60_000,
+    limit: 1e6,
+  });
+  await until(() => held.length > 0);
+  const closed = server.close();
+  await assert.rejects(asked);
+  // Time in which a server that doesn't wait would close its database.
+  await Promise.race([closed, sleep(200)]);
+  for (const goOn of held) goOn();
+  await closed;
+  await settled();
+  assert.deepEqual(errors.mock.calls, []);
+  const database = new DatabaseSync(join(dataDir, 'server.sqlite'));
+  t.after(() => database.close());
+  assert.equal(database.prepare('SELECT text FROM feedback').get()?.text, report.text);
 });

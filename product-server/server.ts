@@ -167,7 +167,7 @@ async function startAlone(options: Options): Promise<ProductServer> {
   const known = valuesForPages(ground, releases);
   const webPage = createWebPages(ground.publishing.site, known);
 
-  const answering = createRouter({
+  const router = createRouter({
     hosts: HOSTS,
     sites,
     endpoints,
@@ -187,7 +187,7 @@ async function startAlone(options: Options): Promise<ProductServer> {
     unexpected: ground.unexpected,
     faults,
   });
-  const listening = await listen({ cert: certificate, key }, port, ground.networkOf, answering);
+  const listening = await listen({ cert: certificate, key }, port, ground.networkOf, router.answer);
   const place = `127.0.0.1:${listening.port}`;
   const mapping = { hosts: Object.fromEntries(hosts.map((host) => [host, place])), authority, authorityPin };
   const fetch = createFetch(mapping);
@@ -224,6 +224,7 @@ async function startAlone(options: Options): Promise<ProductServer> {
       await ownWork.close();
       for (const endpoint of endpoints) endpoint.close?.();
       await listening.close();
+      await router.ended();
       await mailbox.close();
       await storage.close();
     },
