@@ -14,7 +14,7 @@ export interface Caller<For extends Audience = Audience> {
   readonly token: string;
   /** Where the request comes from. */
   readonly network: string;
-  /** Of mails that it causes. */
+  /** The language of mails that the request causes. */
   readonly language: Language;
   /** The request doesn't say that others may know of it. */
   readonly anonymous: boolean;
@@ -36,7 +36,7 @@ export const noAccount = () => new Refused('Dieses Konto gibt es nicht.', 404);
 export const forbidden = () => new Refused('Dafür fehlen dir die Rechte.', 403);
 /** In characters: apps send no more, but for the few actions whose row says so. */
 const USUAL_LENGTH = 140_000;
-/** The same for senders who aren't signed in, and in bytes for all that they send. */
+/** The most that senders who aren't signed in may send: characters of an action's text, and bytes of any body. */
 export const SHORT = 65_536;
 const tooLong = () => new Refused('Die Anfrage ist zu groß.', 413);
 
@@ -47,7 +47,7 @@ export function check<Fields>(takes: GenericSchema<unknown, Fields>, fields: unk
   return result.output;
 }
 
-/** Of an app. */
+/** The token with which an app signs in. */
 export const bearerToken = ({ authorization }: Request['headers']): string =>
   authorization?.replace(/^Bearer /, '') ?? '';
 

@@ -38,7 +38,10 @@ import { migrateFeedback } from './support/tickets/tables.ts';
 import { migrateReleaseNews } from './updates/release-news.ts';
 import { migrateUsage } from './usage/actions.ts';
 
-/** Steps find the tables of the subjects above them. Databases of any age come through like this: new ones join at the end. */
+/**
+ * In this order, the steps of each subject find the tables that they refer to, in databases of any age. A new subject
+ * joins at the end.
+ */
 const MIGRATIONS: readonly ((database: DatabaseSync) => void)[] = [
   migrateSettings,
   migrateAccounts,

@@ -4,7 +4,7 @@ import type { Fetch } from '../platform/network/client.ts';
 import type { Ground } from './endpoint.ts';
 
 export interface BackgroundWork {
-  /** Now, and again and again from then on. */
+  /** Works now, and again and again from then on. */
   begin(): void;
   /** Nothing begins any more. What must not break off has ended, too. */
   close(): unknown;

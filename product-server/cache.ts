@@ -16,17 +16,17 @@ export interface Cache<Value> {
 }
 
 interface Options<Value> {
-  /** Entries. One more pushes out the one that was asked for longest ago. */
+  /** The most entries that there may be. One more pushes out the one that was asked for longest ago. */
   readonly most: number;
   readonly changes: readonly Change[];
-  /** For what no change tells of, such as the end of a paid month. */
+  /** How long an entry holds at most: no change tells of some things, such as the end of a paid month. */
   readonly lifetime?: { readonly clock: Clock; readonly time: number };
   find(key: string): Value;
 }
 
 let count = 0;
 
-/** Of this connection, which alone writes. */
+/** The triggers see the changes of this connection only: it alone writes. */
 export function createCache<Value>(
   database: DatabaseSync,
   { most, changes, lifetime, find }: Options<Value>,

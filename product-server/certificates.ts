@@ -80,7 +80,7 @@ function load(now: number, folder: string, name: string): Issued | undefined {
     const parsed = new X509Certificate(certificate);
     // A server that was killed between the two files left a pair that doesn't match.
     const fits = parsed.checkPrivateKey(key);
-    // One from a time when the clock was ahead isn't valid yet.
+    // A certificate from a time when the clock was ahead isn't valid yet.
     const isInTime = Date.parse(parsed.validFrom) <= now && Date.parse(parsed.validTo) > now + LEAST;
     return fits && isInTime ? { certificate, key } : undefined;
   } catch {
@@ -94,7 +94,7 @@ function keep(folder: string, name: string, issued: Issued): Issued {
     writeFileSafely(join(folder, `${name}.key`), issued.key.export({ type: 'pkcs8', format: 'pem' }).toString());
     writeFileSafely(join(folder, `${name}.pem`), issued.certificate);
   } catch (error) {
-    // It serves until the next start, which makes another.
+    // The certificate serves until the next start, which makes another.
     console.error(`The certificate of the ${name} can't be kept: ${error}`);
   }
   return issued;

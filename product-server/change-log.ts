@@ -10,11 +10,11 @@ export interface LogTarget {
   readonly id: string;
 }
 
-/** `unknown`: it began, and nobody saw its end. */
+/** `unknown`: the change began, and nobody saw its end. */
 export type LogOutcome = 'ok' | 'denied' | 'failed' | 'unknown';
 
 export interface LogEntry {
-  /** One for each request: written again, it is the same row. */
+  /** Each request has one row: written again, it is the same. */
   readonly request: string;
   readonly actor: string;
   readonly action: string;

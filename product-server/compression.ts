@@ -5,7 +5,7 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants, createGzip, gzip } from 'node:zlib';
 import type { Reply, Request } from './endpoint.ts';
 
-/** The best first. Its two highest levels take thirty times as long, for a tenth less. */
+/** The best way comes first. The two highest levels of Brotli would take thirty times as long, for a tenth less. */
 const WAYS = {
   br: (bytes: Buffer) => promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
   gzip: (bytes: Buffer) => promisify(gzip)(bytes),
@@ -24,7 +24,7 @@ interface CachedFile {
 export type SendFile = (
   request: Pick<Request, 'headers'>,
   file: {
-    /** Its own: any number of addresses may lead to it. */
+    /** The file's own path: any number of addresses may lead to it. */
     readonly path: string;
     readonly bytes: Buffer;
     readonly type: string;
@@ -47,7 +47,7 @@ export function createSendFile(): SendFile {
   return async ({ headers: asked }, { path, bytes, type, headers }) => {
     const { digest, made } = keptOf(path, bytes);
     const way = isText(type) ? wayFor(asked['accept-encoding']) : undefined;
-    // Each form has a name of its own.
+    // Each compressed form has a tag of its own.
     const name = `"${digest}${way ? `-${way}` : ''}"`;
     const head = { ...headers, ...(isText(type) && { Vary: 'Accept-Encoding' }), ETag: name };
     const known = asked['if-none-match']?.split(',').map((each) => each.trim().replace(/^W\//, ''));
@@ -71,14 +71,14 @@ function wayFor(accepted?: string): Way | undefined {
 }
 
 /**
- * For a long answer that is never the same twice. Its secret is compressed apart from the rest: compressed together with
- * what strangers wrote, the length would tell them how much of it they have guessed (the BREACH attack).
+ * Compresses a long answer that is never the same twice. Its secret is compressed apart from the rest: compressed
+ * together with what strangers wrote, the length would tell them how much of it they have guessed (the BREACH attack).
  */
 export function compress({ headers }: Pick<Request, 'headers'>, secret: object, told: object): Reply {
   if (!takes(headers['accept-encoding']).includes('gzip')) return { body: { ...secret, ...told } };
   const body = createGzip();
   body.write(`${JSON.stringify(secret).slice(0, -1)},`);
-  // Nothing that follows refers to what came before.
+  // After a full flush, nothing that follows refers to what came before.
   body.flush(constants.Z_FULL_FLUSH);
   body.end(JSON.stringify(told).slice(1));
   return { headers: { 'Content-Encoding': 'gzip' }, body };

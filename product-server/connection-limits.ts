@@ -6,12 +6,13 @@ import type { TLSSocket } from 'node:tls';
 import { http } from '../platform/network/node-http.ts';
 import { lineOf, type NetworkOf } from './networks.ts';
 
-/** Apps and browsers wait for an answer before they ask again. */
+/** The most requests that a connection may have open: apps and browsers wait for an answer before they ask again. */
 const MOST_OPEN = 8;
 
 /**
- * Node then makes an error for each request that was open: finding out from where takes longest, and nobody reads it. All
- * who hear of the end hear of it in one go, so no other error is made in between.
+ * Node makes an error for each open request of a connection that ends. Their stack traces take longest, and nobody
+ * reads them: so there are none until all listeners have heard of the end. That happens in one go, so no other error is
+ * made in between.
  */
 function end(socket: Socket): void {
   let before = 0;
@@ -23,7 +24,7 @@ function end(socket: Socket): void {
   socket.destroy();
 }
 
-/** Of one network. Each takes some 80 KB; apps that ask again open another. */
+/** The most idle connections of one network. Each takes some 80 KB; apps that ask again open another. */
 const MOST_IDLE = 4000;
 
 /** What is known of each network, for as long as it has a connection. */
@@ -65,7 +66,7 @@ export function limitRequests(
     answer(incoming, response) {
       const { socket } = incoming;
       const own = connections.get(socket);
-      // It came together with the one that was too many.
+      // This request came together with the one that was too many.
       if (!own || socket.destroyed) return;
       if (own.open === MOST_OPEN) return end(socket);
       own.open++;
@@ -76,7 +77,9 @@ export function limitRequests(
   };
 }
 
-/** Each piece costs the server as much, however short it is. */
+/**
+ * Each piece that comes in costs the server as much, however short it is. After so many, their average length counts.
+ */
 const PETTY = { pieces: 200, average: 50 };
 
 class Pieces {
@@ -94,7 +97,10 @@ class Pieces {
   }
 }
 
-/** Node makes a request of all that a piece holds before anybody can end the connection: so it gets less at a time. */
+/**
+ * In bytes. Node makes requests of all that a piece holds before anybody can end the connection: so a piece with many
+ * of them is handed on in steps.
+ */
 const FEW_REQUESTS = 1024;
 const END_OF_HEAD = Buffer.from('\r\n\r\n');
 
@@ -107,7 +113,7 @@ function holdsMany(piece: Buffer): boolean {
   return true;
 }
 
-/** Stands before those who read what comes in. */
+/** Takes the place of the socket's readers, and hands them what comes in step by step. */
 export function readInSteps(socket: TLSSocket): void {
   const pieces = new Pieces();
   const readers = socket.listeners('data');
@@ -131,21 +137,24 @@ export class Incoming extends http.IncomingMessage {
   }
 }
 
-/** As many as a thousand apps ever open. More that say nothing would take too much memory. */
+/**
+ * The most connections of one network: as many as a thousand apps ever open. More that say nothing would take too much
+ * memory.
+ */
 const MOST_OF_ONE = 16_000;
 
 /** So many files and connections may the process have open. */
 function mostOpenFiles(): number {
-  // It would look up the names of all networks, too.
+  // The report would look up the names of all networks, too.
   const report = Object.assign(process.report, { excludeNetwork: true });
   const { userLimits } = report.getReport() as { userLimits?: { open_files?: { soft?: unknown } } };
   return Number(userLimits?.open_files?.soft) || Number.POSITIVE_INFINITY;
 }
 
 interface NetworkSockets {
-  /** Nothing had come from them when they were looked at last. */
+  /** Connections from which nothing had come when they were looked at last. */
   readonly silent: Set<Socket>;
-  /** With how much had come from the others. */
+  /** The others, each with the number of bytes that had come by then. */
   readonly heard: Map<Socket, number>;
 }
 

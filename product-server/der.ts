@@ -16,7 +16,7 @@ export const text = (value: string): Buffer => element(0x0c, Buffer.from(value))
 export const tagged = (number: number, content: Uint8Array): Buffer => element(0xa0 + number, content);
 export const implicit = (number: number, content: Uint8Array): Buffer => element(0x80 + number, content);
 
-/** A first bit that is set would make the number negative. */
+/** A number whose first bit is set would count as negative. */
 export const integer = (value: Uint8Array): Buffer =>
   element(0x02, (value[0] ?? 0) > 127 ? Buffer.concat([Buffer.from([0]), value]) : value);
 

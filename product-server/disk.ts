@@ -8,7 +8,7 @@ export interface DiskSpace {
   readonly total: number;
   readonly percent: number;
 }
-/** Nothing where the system doesn't tell. */
+/** Gives nothing where the system doesn't tell. */
 export type Disk = () => Promise<DiskSpace | undefined>;
 
 export const diskOf =
@@ -30,7 +30,7 @@ export async function isNearlyFull(disk: Disk): Promise<boolean> {
   return space !== undefined && healthOfSpace(space.percent) === 'critical';
 }
 
-/** Percent that are free, at most. */
+/** The room is scarce once no more than so many percent of the disk are free. */
 export const SCARCE = { warning: 10, critical: 5 } as const;
 
 export function healthOfSpace(percent: number): StorageHealth {

@@ -12,7 +12,7 @@ import { newcomersWait } from '../tests/newcomer.ts';
 import { temporary } from '../tests/temporary.ts';
 import { startProductServer } from './server.ts';
 
-/** So many times as long as without the other one. */
+/** The others may wait so many times as long as without the heavy sender. */
 const MOST = 10;
 /** In milliseconds: a machine that answers sooner may take as long. */
 const QUIET = 10;

@@ -48,7 +48,7 @@ export function createDurableWrites(
   return {
     async flush() {
       const wanted = changeCount();
-      // One that began earlier doesn't hold it yet.
+      // A flush that began earlier doesn't hold this change yet.
       while (running && running.until < wanted) await running.done.catch(() => {});
       if (syncedUntil >= wanted) return;
       if (!running) {

@@ -19,7 +19,7 @@ import { openFeedback } from './support/feedback.ts';
 import { openNewsStopPage } from './updates/release-news.ts';
 import { openUsage } from './usage/actions.ts';
 
-/** What people try out there meets a server of its own, with all that web pages ask. */
+/** What people try out in a preview meets a server of its own, with all that web pages ask. */
 export const openPreviewsWithTrial: OpenEndpoint = (ground) =>
   openPreviews(ground, { openGround, endpoints: [openAccount, openLayers, openCancellationPage] });
 

@@ -2,12 +2,12 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Clock } from '../platform/time/clock.ts';
 
-/** The oldest make room for new ones. */
+/** The most entries of one map: the oldest make room for new ones. */
 const MOST = 100_000;
 
 export interface ExpiringMap<Value> {
   get(key: string): Value | undefined;
-  /** Its time begins anew. */
+  /** The entry's time begins anew. */
   set(key: string, value: Value): void;
   delete(key: string): void;
   find(wanted: (value: Value) => boolean): Value | undefined;
@@ -16,7 +16,7 @@ export interface ExpiringMap<Value> {
 
 export function createExpiringMap<Value>(clock: Clock, lifetime: number): ExpiringMap<Value> {
   const entries = new Map<string, { readonly value: Value; readonly until: number }>();
-  /** Those that have run out lie in front. */
+  /** Entries that have run out lie in front. */
   const cleanUp = () => {
     for (const [key, { until }] of entries) {
       if (until > clock.steady() && entries.size <= MOST) return;
@@ -33,7 +33,7 @@ export function createExpiringMap<Value>(clock: Clock, lifetime: number): Expiri
       return entry && entry.until > clock.steady() ? entry.value : undefined;
     },
     set(key, value) {
-      // The map stays in the order of its times.
+      // The map stays in the order in which its entries run out.
       entries.delete(key);
       entries.set(key, { value, until: clock.steady() + lifetime });
       cleanUp();
@@ -49,7 +49,7 @@ export function createExpiringMap<Value>(clock: Clock, lifetime: number): Expiri
 
 /** Gives the same answer for a while: however many ask, it is looked up only so often. */
 export function cachedFor<Value>(clock: Clock, lifetime: number, look: () => Promise<Value>): () => Promise<Value> {
-  // For everybody: nobody's turn comes too late for the others.
+  // The look-up counts for nobody: otherwise all would wait until the turn of the one who asked first.
   const forAll = AsyncLocalStorage.snapshot();
   let last: { readonly value: Promise<Value>; readonly until: number } | undefined;
   return () => {

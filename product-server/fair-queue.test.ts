@@ -26,7 +26,7 @@ test('a line that somebody fills holds up nobody in another', async () => {
   assert.deepEqual([answers.filter((status) => status === 200).length, answers.at(-1)], [202, 503]);
   await work('stranger');
   assert.equal(done.length, 205);
-  // Of 256 phones in one IPv6 line, one leaves room for the others.
+  // One of 256 phones in one IPv6 line leaves room for the others.
   const phone = Array.from({ length: 900 }, () => work('a phone/line').catch(() => {}));
   await work('another phone/line');
   await Promise.all(phone);

@@ -16,7 +16,7 @@ export function createFairQueue(places: number, longest: number): FairQueue {
     const [first] = lines;
     if (!first) return void free++;
     const [name, line] = first;
-    // Behind all others again, unless it is empty.
+    // The line goes behind all others again, unless it is empty.
     lines.delete(name);
     const waiting = line.shift();
     if (line.length > 0) lines.set(name, line);

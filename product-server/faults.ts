@@ -13,9 +13,9 @@ export type Fault =
   | { readonly kind: 'cut' }
   /** All is done as asked, and nobody hears of it. */
   | { readonly kind: 'lost' }
-  /** Of a file: it breaks off after so many bytes. */
+  /** A file breaks off after so many bytes. */
   | { readonly kind: 'broken'; readonly after: number }
-  /** It comes whole, whatever part was asked for. */
+  /** A file comes whole, whatever part was asked for. */
   | { readonly kind: 'whole' }
   | { readonly kind: 'compressed' }
   /** One byte more is announced than comes. */
@@ -51,7 +51,7 @@ export async function misbehave(fault: Fault, response: ServerResponse): Promise
   }
 }
 
-/** For what goes wrong with an answer that is right in itself. */
+/** Spoils an answer that is right in itself. */
 export function spoil(fault: Fault | undefined, reply: Reply): Reply {
   const { headers = {}, body } = reply;
   if (!(body instanceof Readable)) return reply;

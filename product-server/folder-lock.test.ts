@@ -18,7 +18,7 @@ test('a folder has one server: the next one waits for its end, touches nothing u
   await assert.rejects(lockFolder(dataDir, 300), FolderInUse);
   assert.equal(isThere, false);
   assert.deepEqual(readdirSync(dataDir), before);
-  // The other one was started without her role.
+  // The second server was started without her role.
   assert.equal(first.operators.rightsOf(mira).role, 'owner');
   await first.close();
   const second = await starting;

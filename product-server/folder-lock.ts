@@ -9,7 +9,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 const TIMEOUT = 10_000;
 const POLL_INTERVAL = 100;
 
-/** For the one who started it. */
+/** Its message is for whoever started the server. */
 export class FolderInUse extends Error {
   constructor(folder: string) {
     super(`The server doesn't start: another one runs on its folder, and each folder has only one.
@@ -19,14 +19,14 @@ Stop the other one first, or give this one a folder of its own.`);
 }
 
 const BUSY = 5;
-/** Of SQLite, without what only tells more of it. */
+/** The error code of SQLite, without the part that only tells details. */
 export const codeOf = (error: unknown): number => ((error as { errcode?: number }).errcode ?? 0) & 255;
 
 export interface FolderLock {
   release(): void;
 }
 
-/** Until then, nothing is written there but this file. */
+/** Comes back with the lock once the folder is free. Until then, nothing is written there but the lock's own file. */
 export async function lockFolder(folder: string, timeout = TIMEOUT): Promise<FolderLock> {
   const end = performance.now() + timeout;
   for (;;) {

@@ -34,9 +34,9 @@ import { openMessages } from './support/messages.ts';
 import { openFeedbackStore } from './support/tickets/open.ts';
 import { openPublishedApps } from './updates/published-apps.ts';
 
-/** Of one member, or one network's guests. */
+/** The most searches of one member, or of one network's guests, that may wait. */
 const MOST_SEARCHES = 100;
-/** What one member writes, marks and rates. */
+/** How often one member may write, mark and rate. */
 const MOST_A_MINUTE = 100;
 
 type Outside = Pick<

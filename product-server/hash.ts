@@ -1,4 +1,4 @@
 import { hash } from 'node:crypto';
 
-/** All that is kept of what lets people in. */
+/** What lets people in, such as a token, is kept as its hash alone. */
 export const hashOf = (secret: string): string => hash('sha256', secret);

@@ -10,7 +10,7 @@ const STEPS = [
     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, request TEXT NOT NULL, made TEXT NOT NULL,
     PRIMARY KEY (account, request)
   ) WITHOUT ROWID;`,
-  // The hash of the last words that came with it. Nothing from before.
+  // The hash of the last words that came with the request. Older rows have none.
   'ALTER TABLE made_before ADD COLUMN said TEXT',
   `-- In a table of its own: after an update that is taken back, the server from before writes its three columns again.
   ALTER TABLE made_before DROP COLUMN said;
@@ -32,7 +32,7 @@ export interface IdempotencyKeys {
   /** The id of what this request made. */
   by(account: string, request: unknown): string | undefined;
   remember(account: string, request: string | undefined, made: string, ...said: readonly unknown[]): void;
-  /** Whether it came with these very words the last time. */
+  /** Whether the request came with these very words the last time. */
   isSame(account: string, request: string | undefined, ...said: readonly unknown[]): boolean;
 }
 

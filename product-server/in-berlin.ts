@@ -1,4 +1,4 @@
-// Days and times in the words of the server, for people in Germany: it may stand anywhere, and its clock runs as there.
+// Days and times as the server tells them to people in Germany: it may stand anywhere, with its clock set as there.
 import { monthsAfter } from '../app/shared/months-after.ts';
 
 export const inBerlin = (options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat =>

@@ -7,7 +7,7 @@ import type { NetworkOf } from './networks.ts';
 
 /** Apps that keep silent for a few seconds, asleep or busy, go on with the connection they have. */
 const KEEP_ALIVE_TIMEOUT = 60_000;
-/** Of a reply that nobody reads: it would take up memory as long as its connection lasts. */
+/** In milliseconds. A reply that nobody reads would take up memory as long as its connection lasts. */
 const STANDSTILL = 300_000;
 
 export interface Listening {

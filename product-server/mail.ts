@@ -10,13 +10,13 @@ export interface OutgoingMail {
   readonly to: string;
   readonly subject: string;
   readonly text: string;
-  /** Stands in the text too; here programs find it. */
+  /** The code stands in the text too; here programs find it. */
   readonly code?: string;
-  /** It goes to many: these push no other out of the file. */
+  /** The mail goes to many: such mails push no other out of the file. */
   readonly toMany?: true;
 }
 
-/** With `{fields}` for what differs. */
+/** Texts with `{fields}` for what differs from mail to mail. */
 export type MailTexts = Readonly<Record<Language, readonly [subject: string, text: string]>>;
 
 export function mailText(
@@ -35,16 +35,19 @@ export interface Mail extends OutgoingMail {
 }
 
 export interface Mailbox {
-  /** Whether it went out. */
+  /** Tells whether the mail went out. */
   send(mail: OutgoingMail): Promise<boolean>;
   latest(to: string): Mail | undefined;
-  /** The last one, also before this start. */
+  /** The last mail, which may be from before this start. */
   last(): { readonly at: number; readonly arrived: boolean } | undefined;
-  /** Once everything is in the file. */
+  /** Done once everything is in the file. */
   close(): Promise<void>;
 }
 
-/** Of each sort. However many strangers cause, somebody waits for each code until that ends. */
+/**
+ * How many mails of each sort are kept. However many strangers cause, codes that still count stay: somebody waits for
+ * them.
+ */
 const KEPT = 500;
 const isAwaited = ({ code, at }: Mail): boolean =>
   code !== undefined && Math.abs(Date.now() - Date.parse(at)) < CODE_EXPIRES * 1000;
@@ -107,7 +110,7 @@ function mailsIn(file: string): Mail[] {
     const lines = readFileSync(file, 'utf8').split('\n').filter(Boolean);
     return lines.map((line) => JSON.parse(line));
   } catch {
-    // None yet, or somebody wrote into it: it begins anew.
+    // There is no file yet, or somebody wrote into it: it begins anew.
     return [];
   }
 }
@@ -115,7 +118,7 @@ function mailsIn(file: string): Mail[] {
 /** What a terminal takes for an order, or for the beginning of a line: members write some of these words. */
 const readable = (line: string): string => line.replace(/[\p{Cc}\p{Zl}\p{Zp}\p{Bidi_Control}]/gu, '');
 
-/** For the terminal, which those to many would fill. */
+/** Prints a mail for whoever runs the server. Those that go to many would fill the terminal. */
 export function printMail({ to, subject, text, toMany }: Mail): void {
   if (toMany) return;
   const lines = text.split('\n').map((line) => readable(line) && `  ${readable(line)}`);

@@ -9,7 +9,8 @@ import { parseArgs } from 'node:util';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 
-// Each module is compiled once, and not at every start and in every thread anew. It has to be on before they are read.
+// Each module is compiled once, and not at every start and in every thread anew. The cache has to be on before they are
+// read.
 process.env.NODE_COMPILE_CACHE ??= join(import.meta.dirname, '../.cache/compiled');
 enableCompileCache(process.env.NODE_COMPILE_CACHE);
 const { writeFileSafely } = await import('../platform/files/safe-write.ts');
@@ -45,9 +46,9 @@ const server = await startProductServer({
   extensions: 'build/extensions',
   onMail: printMail,
 }).catch(endWithout);
-// The room for what is new would grow with every crowd, and stay: some 50 MB that make nobody's answer quicker.
+// V8's room for new objects would grow with every crowd, and stay: some 50 MB that make nobody's answer quicker.
 setFlagsFromString('--semi-space-growth-factor=1');
-// What the start has left would stay for long, and V8 lets more lie beside it the more there is: some 28 MB.
+// The garbage of the start would stay for long, and V8 lets more lie beside it the more there is: some 28 MB.
 setFlagsFromString('--expose-gc');
 runInNewContext('gc')();
 try {

@@ -46,7 +46,7 @@ test('a database from before the steps were counted keeps its messages', async (
   );
 });
 
-/** What goes along with a row of another subject, triggers say. */
+/** Triggers say what goes along with a row of another subject. */
 test('each subject writes into its own tables, and asks for the rest', () => {
   const files = globSync('**/*.ts', { cwd: import.meta.dirname }).filter((file) => !file.endsWith('.test.ts'));
   const found = (pattern: RegExp) =>
@@ -62,7 +62,7 @@ test('each subject writes into its own tables, and asks for the rest', () => {
   assert.deepEqual(foreign, []);
 });
 
-/** What has few rows, however many people there are. */
+/** These tables have few rows, however many people there are. */
 const SMALL = [
   'CONSTANT',
   'conversation_words_from',

@@ -15,7 +15,10 @@ export function migrate(database: DatabaseSync, subject: string, steps: readonly
   });
 }
 
-/** If it is killed in between, or fails, everything is as it was. Within another one, that one decides. */
+/**
+ * If the server is killed in between, or the change fails, everything is as it was. Within another transaction, that
+ * one decides.
+ */
 export function inTransaction<T>(database: DatabaseSync, change: () => T): T {
   if (database.isTransaction) return change();
   database.exec('BEGIN IMMEDIATE');
@@ -24,7 +27,7 @@ export function inTransaction<T>(database: DatabaseSync, change: () => T): T {
     database.exec('COMMIT');
     return result;
   } catch (error) {
-    // A full disk may have ended it already.
+    // A full disk may have ended the transaction already.
     if (database.isTransaction) database.exec('ROLLBACK');
     throw error;
   }

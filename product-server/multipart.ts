@@ -8,7 +8,7 @@ export interface Form {
   readonly file: AsyncIterable<Buffer>;
 }
 
-/** Of everything but the file. */
+/** The longest that a field may be: only the file may be longer. */
 const MOST_BYTES = 65_536;
 const MOST_FIELDS = 20;
 
@@ -50,7 +50,7 @@ function createCutter(body: AsyncIterable<Buffer>) {
   const parts = body[Symbol.asyncIterator]();
   let unread: Buffer = Buffer.alloc(0);
 
-  /** All up to the next place that looks so. What comes after it is kept for the next one. */
+  /** All up to the next mark. What comes after that is kept for the next call. */
   async function* before(mark: string): AsyncGenerator<Buffer> {
     for (;;) {
       const at = unread.indexOf(mark);

@@ -8,17 +8,17 @@ import { writeFileSafely } from '../platform/files/safe-write.ts';
 import type { Request } from './endpoint.ts';
 
 /**
- * The same for the same network, also after the next start. Nobody reads an address in it. With IPv6, the line's own sign
- * follows after a slash.
+ * Gives a sign that stays the same for the same network, also after the next start, and in which nobody reads an
+ * address. With IPv6, the line's own sign follows after a slash.
  */
 export type NetworkOf = (request: Pick<Request, 'sender'>) => string;
 
 const BYTES = 32;
-/** Of a sign. */
+/** In characters: the length of a sign. */
 const LENGTH = 32;
 
 export function openNetworks(folder: string): NetworkOf {
-  // Of bare bytes, Node would make a key for every request.
+  // From bare bytes, Node would make a new key for every request.
   const key = createSecretKey(keyIn(join(folder, 'network.key')));
   const signOf = (place: string) => createHmac('sha256', key).update(place).digest('hex').slice(0, LENGTH);
   return ({ sender = '' }) => {
@@ -27,9 +27,9 @@ export function openNetworks(folder: string): NetworkOf {
   };
 }
 
-/** What the same line's other networks have, too: for shares, of which nobody gets more with more networks. */
+/** The line's sign, which all of its networks share: by it, nobody gets a larger share with more networks. */
 export const lineOf = (network: string): string => network.slice(network.indexOf('/') + 1);
-/** Without what is told of its line. */
+/** The network's own sign, without that of its line. */
 export const withoutLine = (network: string): string => network.slice(0, LENGTH);
 
 /** How much more a line may do than one of its networks: it may be that of a school, or of several people. */
@@ -41,7 +41,7 @@ export function lineIn(key: string): string | undefined {
   return counted === key ? undefined : counted;
 }
 
-/** Not in the database: anyone with a copy of that could try out all addresses. */
+/** The key isn't in the database: anyone with a copy of that could try out all addresses. */
 function keyIn(file: string): Buffer {
   try {
     const key = readFileSync(file);
@@ -64,7 +64,7 @@ function networkIn(address: string): readonly [network: string, line?: string] {
   const [before = [], after = []] = address.split('::').map((part) => part.split(':').filter(Boolean));
   const left = Array<string>(Math.max(0, 8 - before.length - after.length)).fill('0');
   const network = [...before, ...left, ...after].slice(0, 4);
-  // Its last group's second half is the line's own to give.
+  // The second half of the last group is the line's own to give: it tells its networks apart.
   const line = (Number.parseInt(network[3] ?? '', 16) >> 8).toString(16);
   return [network.join(':'), `line ${[...network.slice(0, 3), line].join(':')}`];
 }

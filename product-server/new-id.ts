@@ -1,4 +1,4 @@
 import { randomBytes } from 'node:crypto';
 
-/** For whatever the server makes. Nobody can guess it. */
+/** An id for whatever the server makes. Nobody can guess it. */
 export const newId = (): string => randomBytes(16).toString('hex');

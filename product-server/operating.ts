@@ -7,7 +7,7 @@ import type { OperatingGroup, SettingsFieldSpec } from '../app/shared/console/op
 import { whole } from './schemas.ts';
 import type { Setting, Settings } from './settings.ts';
 
-/** What the console's form shows of it, what it has to be like, and its value before anybody sets one. */
+/** What the console's form shows of a field, what its value has to be like, and what it is before anybody sets one. */
 interface Field<Value> extends SettingsFieldSpec {
   readonly schema: GenericSchema<Value>;
   readonly start: Value;
@@ -53,7 +53,7 @@ export const OPERATING_GROUPS = {
     fields: {
       sessionDays: figure('Anmeldedauer · 0 bis zur Abmeldung', 'Tage', { least: 0, most: 3650, usual: 0 }),
       sessionDevices: figure('Geräte je Konto · 0 ohne Grenze', 'Geräte', { least: 0, most: 100, usual: 0 }),
-      // Browsers keep none for longer.
+      // Browsers keep no cookie for longer.
       cookieDays: figure('Browser-Cookie', 'Tage', { least: 1, most: 400, usual: 400 }),
     },
     applies: 'Der neue Stand gilt ab der nächsten Anfrage oder Anmeldung.',
@@ -69,7 +69,7 @@ export const OPERATING_GROUPS = {
   recovery: {
     title: 'Automatische Entstörung',
     fields: {
-      // Nothing here repairs itself.
+      // The server doesn't repair itself: this only says so.
       recoveryEnabled: {
         label: 'Entstörung',
         type: 'boolean',

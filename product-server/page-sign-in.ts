@@ -6,7 +6,7 @@ import { type Ground, Refused, type Request } from './endpoint.ts';
 import { operatingOf } from './operating.ts';
 
 const COOKIE = '__Host-tivora';
-/** Of every cookie of ours. */
+/** The attributes of every cookie of ours. */
 export const COOKIE_RULES = 'Path=/; Secure; HttpOnly; SameSite=Strict';
 /** In seconds. */
 const DAY = 86_400;
@@ -16,17 +16,17 @@ export const isPage = ({ headers }: Pick<Request, 'headers'>): boolean => header
 export const cookieToken = ({ headers }: Pick<Request, 'headers'>): string =>
   new RegExp(`(?:^|; )${COOKIE}=([0-9a-f]{64})(?:;|$)`).exec(headers.cookie ?? '')?.[1] ?? '';
 
-/** An app's, or a page's. */
+/** The token of an app's request, or of a page's. */
 export const tokenOf = (request: Pick<Request, 'headers'>): string =>
   request.headers.authorization?.replace(/^Bearer /, '') || cookieToken(request);
 
-/** Whatever pages of others want: they have no business here. Apps tell no origin. */
+/** Refuses whatever pages of others want: they have no business here. Apps tell no origin. */
 export function refuseForeign({ headers, host }: Pick<Request, 'headers' | 'host'>): void {
   const { origin } = headers;
   if (origin !== undefined && origin !== `https://${host}`) throw new Refused('Ungültige Anfrage.', 403);
 }
 
-/** Known to our own pages alone. */
+/** The word that is known to our own pages alone. */
 export const wordFor = (token: string) => createHmac('sha256', token).update('csrf').digest('hex');
 
 /** Somebody who guesses doesn't learn from the time how much of it was right. */
@@ -47,7 +47,7 @@ const cookie = (value: string, seconds: number): Readonly<Record<string, string>
 export const signInCookie = (token: string, settings: Ground['settings']): Readonly<Record<string, string>> =>
   cookie(token, operatingOf(settings).now().values.cookieDays * DAY);
 
-/** The same answer for a page: it gets the cookie in place of a token. */
+/** Turns an app's answer into one for a page, which gets the cookie in place of a token. */
 export function forPage(
   out: object & { readonly token?: unknown },
   action: string,
@@ -56,7 +56,7 @@ export function forPage(
 ): { readonly out: object; readonly headers: Readonly<Record<string, string>> } {
   const { token, ...told } = out;
   if (typeof token === 'string') return { out: told, headers: signInCookie(token, settings) };
-  // It lives on as long as it is used.
+  // The cookie lives on as long as it is used.
   if (action === 'me') return { out: { ...told, csrf: wordFor(before) }, headers: signInCookie(before, settings) };
   return { out: told, headers: before && !memberOf(before) ? cookie('', 0) : {} };
 }

@@ -15,7 +15,7 @@ export function displayNameOf(
   return displayNameMode === 'real' ? `${profile.firstName} ${profile.lastName}` : username;
 }
 
-/** What these audiences get to read of it. */
+/** What these audiences get to read of a profile. */
 export function factsFor(
   account: Account,
   settings: ProfileSettings,

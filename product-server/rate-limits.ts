@@ -8,16 +8,16 @@ import { LINE_HAS, lineIn } from './networks.ts';
 
 export interface RateLimit {
   isReached(key: string): boolean;
-  /** Once, unless it is an amount that counts, such as bytes. */
+  /** Counts one, unless there is an amount, such as of bytes. */
   count(key: string, amount?: number): void;
-  /** Counts it, or refuses. */
+  /** Counts one, or refuses. */
   pass(key: string, refusal?: Text): void;
   forget(key: string): void;
 }
 
 /**
- * So much for each key. Its time begins with the first that counts. For a key that ends with a network, its whole line is
- * counted, too.
+ * A limit of so much for each key. The time of a key begins with the first that counts. For a key that ends with a
+ * network, its whole line is counted, too.
  */
 export function createRateLimit(clock: Clock, most: number, within: number): RateLimit {
   const sums = createExpiringMap<{ sum: number }>(clock, within);
@@ -52,7 +52,7 @@ export function createRateLimit(clock: Clock, most: number, within: number): Rat
  */
 export const LEFT_BY_STRANGERS = 2000;
 
-/** For what strangers can use up, too, such as the tries at somebody's password. */
+/** A limit on what strangers can use up for its owner, such as the tries at a password. */
 export interface OwnersRateLimit {
   isReached(key: string, network: string): boolean;
   count(key: string, network: string): void;

@@ -1,9 +1,9 @@
-// What a read thread is asked: it answers one question after the other, however long each takes. So of one sender, only a
-// few stand there at a time, and the fewer the more the sender has used.
+// The way to a read thread, which answers one question after the other, however long each takes. So only a few
+// questions of one sender stand there at a time, and the fewer the more that sender has used.
 import type { Ask, Read } from './read-thread.ts';
 import type { Sender, Turns } from './turns.ts';
 
-/** Of somebody who has hardly used anything: a whole class asks as one sender. */
+/** The most questions of a sender who has hardly used anything: a whole class asks as one sender. */
 const MOST_ASKED = 16;
 /** In milliseconds: whoever has used so much has half as many. */
 const MUCH = 100;

@@ -15,11 +15,11 @@ export interface Release {
 }
 
 export interface Releases {
-  /** From now on, in place of the one before. */
+  /** The release takes the place of the one before. */
   publish(release: Release): void;
   readonly feed: object | undefined;
   answer(request: Request): Reply | undefined | Promise<Reply>;
-  /** What the download page tells of it. */
+  /** What the download page tells of the release. */
   newest(): Readonly<Record<'version' | 'size' | 'address', string>> | undefined;
 }
 
@@ -38,7 +38,7 @@ export function appIn(
 }
 
 export interface SignedInstaller {
-  /** As it is built: "1.9.1". */
+  /** The version as it is built: "1.9.1". */
   readonly version: string;
   readonly build: string;
   readonly sha256: string;

@@ -17,7 +17,7 @@ test('an İ is found as an i on boards and in messages, also where it was kept i
   layContent(server, mira, 'https://shop.example/', { title });
   const { id } = await server.ask('conversation-create', { type: 'group', name: 'Chor' }, token);
   await server.ask('message-send', { conversation: id, body: title, files: [] }, token);
-  // More than one piece.
+  // There are more rows than one piece takes.
   for (let at = 0; at < 250; at++) layContent(server, mira, 'https://shop.example/', { title: `${at}` });
 
   const found = async (query: string) => {

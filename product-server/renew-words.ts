@@ -4,7 +4,7 @@ import { inPieces } from './in-pieces.ts';
 
 const PIECE = 200;
 
-/** Of a table with the columns `number` and `words`. `progress` remembers how far it came. */
+/** Renews the texts of a table with the columns `number` and `words`. `progress` remembers how far it came. */
 export function renewWords(database: DatabaseSync, table: string, progress: string): void {
   const renew = database.prepare(`UPDATE ${table} SET words = replace(words, 'i' || char(0x307), 'i')
     WHERE number >= ? AND number < ? AND instr(words, 'i' || char(0x307)) > 0`);

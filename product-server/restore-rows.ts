@@ -3,7 +3,10 @@ import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
 
 export type DeletedRow = Readonly<Record<string, unknown>>;
 
-/** What an older row lacks is as for a new one. `rowid` or `number` tell its place: since then, others may have got it. */
+/**
+ * Columns that an older row lacks are as for a new one. `rowid` or `number` tell its place, unless another row has got
+ * that since then.
+ */
 export function createRestoreRows(database: DatabaseSync, table: string): (row: DeletedRow) => void {
   const columns = database
     .prepare(`SELECT name FROM pragma_table_info('${table}') WHERE name <> 'number'`)

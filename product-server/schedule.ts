@@ -5,11 +5,11 @@
 import type { BackgroundWork } from './background-work.ts';
 
 export interface Schedule extends BackgroundWork {
-  /** The last one. */
+  /** How the last round went. */
   readonly last: { readonly ok: boolean /** In milliseconds. */; readonly at: number | null };
-  /** Now, and once a minute from then on. */
+  /** Works now, and once a minute from then on. */
   begin(): void;
-  /** Something came. */
+  /** To be called when something came. */
   go(): void;
   close(): void;
 }

@@ -19,17 +19,20 @@ import { AUDIENCES } from '../app/shared/people/profile.ts';
 import type { Text } from '../app/shared/texts/sources.ts';
 
 export const layerId = pipe(string(), regex(/^[0-9a-f]{64}$/));
-/** Of everything else that has one. */
+/** The id of everything else that has one. */
 export const id = pipe(string(), regex(/^[0-9a-f]{32}$/));
 export const whole = (least: number, most: number, message?: Text) =>
   pipe(number(message), integer(message), minValue(least, message), maxValue(most, message));
 export const text = (most: number) => pipe(string(), maxLength(most));
 /** How much of a list was given before. */
 export const offset = whole(0, Number.MAX_SAFE_INTEGER);
-/** Of something that others may have changed since it was read. */
+/** The revision of something that others may have changed since it was read. */
 export const revision = whole(0, Number.MAX_SAFE_INTEGER);
 
-/** As mail servers know it. Some browsers write a domain with umlauts anew for them, others send it as it was typed. */
+/**
+ * The address as mail servers know it. Some browsers write a domain with umlauts anew for them, others send it as it
+ * was typed.
+ */
 export function asMailed(address: string): string {
   const at = address.lastIndexOf('@') + 1;
   const domain = address.slice(at);

@@ -7,7 +7,7 @@ interface Part {
   readonly end: number;
 }
 
-/** Nothing for the whole file, which is also the answer to several parts at once. */
+/** Gives nothing where the whole file is the answer, as it is to several parts at once. */
 function partOf(range = '', size: number): Part | 'outside' | undefined {
   const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(range) ?? [];
   if (!from && !to) return undefined;

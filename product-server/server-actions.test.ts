@@ -202,7 +202,7 @@ test('the dashboard counts what is there', async () => {
     created: Date.parse('2026-05-04T12:00:00Z') / 1000,
   });
 
-  // From when documents that are shared by link counted as public pages.
+  // This page is from when documents that are shared by link counted as public.
   const host = 'docs.google.com';
   const document = { id: 'f'.repeat(64), url: `https://${host}/document/d/1a2B3c4D5e6F7g8H9i0J/edit`, host };
   const { id: layerOfDocument } = server.layers.pages.open(document);

@@ -46,7 +46,7 @@ export const openLayers: OpenEndpoint = (ground) => {
   cleanUpFiles();
   return {
     path: '/layers.php',
-    // For the longest list of pages that somebody keeps. All else takes less.
+    // This is enough for the longest list of pages that somebody keeps. All else takes less.
     limit: 2_097_152,
     formLimit: UPLOAD_BYTES + 65_536,
     keepsFilesOnDisk: true,

@@ -53,7 +53,7 @@ export interface ProductServer extends Pick<Ground, ExposedParts> {
   readonly port: number;
   /** How clients on this machine find its hosts. */
   readonly mapping: HostMapping;
-  /** How the path fails from now on; nothing ends it. */
+  /** How the path fails from now on. Without a fault, it answers as usual again. */
   fail(path: string, fault?: Fault): void;
   /** The app's newest version, from now on. */
   publish(release: Release): void;
@@ -94,7 +94,7 @@ interface Options extends AiFunctions {
   onMail?(mail: Mail): void;
   /** For tests: how its time passes. */
   readonly clock?: Clock;
-  /** For tests: the room that there is. */
+  /** For tests: how much room the disk has. */
   readonly disk?: Disk;
   /** For tests: how what was written comes onto the disk. */
   readonly sync?: SyncFile;
@@ -151,7 +151,7 @@ async function startAlone(options: Options): Promise<ProductServer> {
         extensionBuilds: options.extensions,
         command: options.shell ? createCommands(dataDir) : undefined,
         lastMail: mailbox.last,
-        // After the reply.
+        // The mail goes out after the reply.
         mail: (mail) => new Promise((done) => setImmediate(() => done(mailbox.send(mail)))),
       },
       options.roles,
@@ -215,7 +215,7 @@ async function startAlone(options: Options): Promise<ProductServer> {
     },
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),
     async measure() {
-      // One that is under way may have begun before what the test is about.
+      // A round that is under way may have begun before what the test is about.
       await ground.monitor.look(fetch);
       await ground.monitor.look(fetch);
     },

@@ -13,7 +13,7 @@ export interface Setting<Values extends object> {
     readonly changed: number;
   };
   /**
-   * Of all values, those that are given. Refuses those who looked at an older revision; after a lost answer the same
+   * Changes only the values that are given. Refuses those who looked at an older revision; after a lost answer the same
    * change comes again, and finds nothing to do.
    */
   change(revision: number, changes: Partial<Values>): { readonly before: Values; readonly after: Values };
@@ -38,7 +38,7 @@ export const migrateSettings = (database: Ground['database']): void => migrate(d
 export const changedMeanwhile = () =>
   Refused.of('Inzwischen hat jemand anderes hier etwas geändert. Bitte lade den aktuellen Stand.', 409);
 
-/** More than there are. */
+/** More records than there are. */
 const MOST = 1000;
 
 export function openSettings({ database, clock }: Pick<Ground, 'database' | 'clock'>): Settings {
@@ -46,7 +46,7 @@ export function openSettings({ database, clock }: Pick<Ground, 'database' | 'clo
   const write = database.prepare('INSERT OR REPLACE INTO settings VALUES (?, ?, ?, ?)');
   /** How each record is read. */
   const valuesOf = new Map<string, (record: object) => object>();
-  /** Some are asked for several times with every request. */
+  /** Some records are asked for several times with every request. */
   const cachedRecords = createCache(database, {
     most: MOST,
     changes: [

@@ -13,6 +13,6 @@ test('a domain is sent as mail servers know it, and made-up addresses hold nobod
   ] as const) {
     assert.equal(asMailed(typed), mailed);
   }
-  // Its length squared takes some seconds.
+  // Work that grows with the square of the length would take some seconds.
   assert.ok(performance.now() - began < 1000);
 });

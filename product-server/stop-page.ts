@@ -1,4 +1,4 @@
-// Where the links in mails to many lead. Mail programs open links by themselves: only the button ends anything.
+// The page to which links in mails to many lead. Mail programs open links by themselves: only the button ends anything.
 import type { Text } from '../app/shared/texts/sources.ts';
 import type { Endpoint } from './endpoint.ts';
 import { languageAsked } from './language-asked.ts';

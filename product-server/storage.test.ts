@@ -21,12 +21,12 @@ test('without space for what the threads share it starts, reads, and says what i
   assert.equal(isShared(before.database), true);
   await before.close();
 
-  // This one can't be made, as on a full disk.
+  // SQLite can't make this file, as on a full disk.
   symlinkSync(join(folder, 'nowhere/at all'), `${file}-shm`);
   const log = t.mock.method(console, 'error', () => {});
   const { database, read, close } = openStorage(file);
   assert.match(String(log.mock.calls[0]?.arguments[0]), /^The disk is full/);
-  // So it can't be backed up.
+  // Such a database can't be backed up.
   assert.equal(isShared(database), false);
   assert.equal((await read('SELECT text FROM notes'))[0]?.text, 'kept');
   database.exec('PRAGMA max_page_count = 1');
@@ -75,7 +75,7 @@ test('without space for its first database it starts all the same, and takes not
   assert.throws(() => database.exec("INSERT INTO notes VALUES ('lost')"), isFull);
   await close();
 
-  // Nor can folders be made.
+  // Folders can't be made either.
   for (const name of ['files', 'certificates']) symlinkSync(join(folder, 'nowhere/at all'), join(folder, name));
   const server = await startProductServer({ dataDir: folder });
   const health = { url: `${OFFICIAL_CHAT}?action=health`, timeout: 60_000, limit: 1000 };
@@ -125,7 +125,7 @@ test('a quick answer waits for no longer one that was asked for in the same turn
   t.after(() => storage.close());
   const long =
     'WITH RECURSIVE numbers (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 500000) SELECT max(n) FROM numbers';
-  // Neither is new to it then.
+  // Neither question is new to the thread then.
   await Promise.all([storage.read('SELECT 1'), storage.read(long)]);
   let isOver = false;
   const quick = storage.read('SELECT 1');

@@ -11,7 +11,10 @@ import { newcomersWait } from '../tests/newcomer.ts';
 import { attacks } from '../tests/stranger.ts';
 import { temporary } from '../tests/temporary.ts';
 
-/** Of a few thousand that are usual: nobody has to open so many connections here. */
+/**
+ * The most files that the server may have open. A few thousand are usual, but nobody has to open so many connections
+ * here.
+ */
 const FILES = 800;
 
 let server: ChildProcess;

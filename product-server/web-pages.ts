@@ -15,7 +15,7 @@ import { GUARDS, page, sayIn, sitePage } from './written-page.ts';
 
 type PageRequest = Pick<Request, 'method' | 'url' | 'headers'>;
 
-/** Each is read once for as long as it stays the same: the bytes are the very same then. */
+/** Reads each file once for as long as it stays the same: the bytes are the very same then. */
 function createReader(): (folder: string, path: string) => Buffer {
   const files = new Map<string, { readonly state: string; readonly bytes: Buffer }>();
   return (folder, path) => {
@@ -54,7 +54,7 @@ export function createFolder({ folderFor }: Site, change = (document: Buffer) =>
   };
 }
 
-/** One page opens in the app whatever these addresses name. Each reads its own. */
+/** One page opens in the app whatever these addresses name: it finds that in its own address. */
 const LINKS = /^\/(?:app\/?|app\/index\.html|app\/r\/\d+\.\d+\.\d+\/desktop\/ui\/index\.html|public-share\.php)$/;
 const OPENER = '/open.html';
 const INVITATION = `/${pageFile(INVITED, 'de')}`;
@@ -65,7 +65,7 @@ const EITHER = /<!-- (\w+)\? -->([\s\S]*?)<!-- else -->([\s\S]*?)<!-- end -->/g;
 /** What documents load: scripts and style sheets of ours. */
 const PARTS = /(<(?:script|link)\b[^>]*? (?:src|href)="\/?)([\w-]+\.(?:js|css))"/g;
 
-/** By the names that pages use. Each may know nothing yet. */
+/** The values by the names that pages use. Each may know nothing yet. */
 export type PageValues = Readonly<Record<string, () => Values | undefined>>;
 type Values = Readonly<Record<string, string>>;
 
@@ -91,14 +91,14 @@ export function createWebPages(
     return changed === text ? bytes : Buffer.from(changed);
   }
   interface Filled {
-    /** What it tells of. */
+    /** The names of the values that the document tells of. */
     readonly names: readonly string[];
     readonly parts: readonly string[];
     with: string;
     bytes: Buffer;
   }
   const documents = new WeakMap<Buffer, Filled>();
-  /** Anew only once the server knows something else, or what it loads is another. */
+  /** A document is filled in anew only once the server knows something else, or a file that it loads has changed. */
   function filled(bytes: Buffer): Buffer {
     const text = documents.has(bytes) ? '' : bytes.toString();
     const document = documents.get(bytes) ?? {
@@ -131,7 +131,7 @@ export function createWebPages(
 const inEach = (values: Values, change: (text: string) => string) =>
   Object.fromEntries(Object.entries(values).map(([name, value]) => [name, change(value)]));
 
-/** Where no pages were built. It exists all the same: anyone who opens its Second Layer is told so. */
+/** The home page where no pages were built. It exists all the same: anyone who opens its Second Layer is told so. */
 const bareHome = (language: Language) => page('', `<a href="/${guideFile(language)}">Tivora</a>`, language);
 
 const missing = (language: Language): Reply => {

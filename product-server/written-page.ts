@@ -6,7 +6,7 @@ import { type Language, translate } from '../app/shared/texts/language.ts';
 import type { Text } from '../app/shared/texts/sources.ts';
 import type { Reply } from './endpoint.ts';
 
-/** Nothing of others, and no scripts but our own files. */
+/** The page loads nothing of others, and no scripts but our own files. */
 export const GUARDS = {
   'Content-Security-Policy': [
     "default-src 'none'",
@@ -26,17 +26,17 @@ export const GUARDS = {
   'X-Content-Type-Options': 'nosniff',
 };
 
-/** For what has no files of its own. */
+/** A plain page, for what has no files of its own. */
 export const page = (head: string, body: string, language: Language = 'de'): Reply => ({
   headers: { ...GUARDS, 'Content-Type': 'text/html; charset=utf-8' },
   body: `<!doctype html><html lang="${language}"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>Tivora</title>${head}${body}</html>`,
 });
 
-/** Ready to stand in a page. */
+/** Gives texts ready to stand in a page. */
 export const sayIn = (language: Language) => (text: Text) => escaped(translate(text, language, catalogue));
 
-/** One that looks like the web site. `beside` stands at the right of its head. */
+/** A page that looks like the web site. `beside` stands at the right of its head. */
 export function sitePage(
   language: Language,
   title: string,

@@ -20,7 +20,7 @@ const LISTED = 0x02014b50;
 const LONG = 0xffffffff;
 const WORD = 0xffff;
 
-/** Words of two bytes, and long ones of four in a list of their own. */
+/** Numbers of two bytes; those of four stand in a list of their own. */
 function fields(...values: readonly (number | readonly [number])[]): Buffer {
   const bytes = Buffer.alloc(values.reduce<number>((sum, value) => sum + (typeof value === 'number' ? 2 : 4), 0));
   let offset = 0;
@@ -77,7 +77,7 @@ function endOf(count: number, length: number, start: number): Buffer {
   ]);
 }
 
-/** Told before anything is read. */
+/** The length of the archive, which is known before anything is read. */
 export function zipLength(entries: readonly Pick<ZipEntry, 'name' | 'size'>[]): number {
   let start = 0;
   let listed = 0;
@@ -92,7 +92,10 @@ export function zipLength(entries: readonly Pick<ZipEntry, 'name' | 'size'>[]): 
 const inOrder = <Entry extends Pick<ZipEntry, 'name'>>(entries: readonly Entry[]) =>
   [...entries].sort((one, other) => (one.name < other.name ? -1 : 1));
 
-/** Made while it is read, a part of a file at a time. It breaks off when a file is no longer as long as was said. */
+/**
+ * The archive is made while it is read, a part of a file at a time. It breaks off when a file is no longer as long as
+ * was said.
+ */
 export function zip(entries: readonly ZipEntry[]): Readable {
   async function* parts() {
     const directory: Buffer[] = [];
@@ -119,7 +122,7 @@ export function zip(entries: readonly ZipEntry[]): Readable {
   return Readable.from(parts());
 }
 
-/** Only of stored entries, as `zip` makes them. A damaged one fails. */
+/** Reads archives of stored entries only, as `zip` makes them. A damaged one fails. */
 export function unzip(archive: Buffer): ReadonlyMap<string, Buffer> {
   const contentByName = new Map<string, Buffer>();
   let offset = archive.readUInt32LE(archive.length - 6);
