@@ -111,7 +111,7 @@ test('nobody learns who has an account', async () => {
     assert.deepEqual(withoutId(known), withoutId(unknown), action);
     assert.equal(known.status, 200);
   }
-  // Nor does a machine that fills in every field.
+  // A machine that fills in every field learns nothing either.
   const trapped = await ask('register-code', { ...registration('Jonas', 'm@post.example'), honeypot: 'cheap!' });
   assert.deepEqual(withoutId(trapped), withoutId(await ask('register-code', registration('Jonas', 'n@post.example'))));
   // Anyone who registers again gets to know what the matter is, but no code.
@@ -218,7 +218,7 @@ test('no stranger locks an owner out, or ends the codes that they wait for', asy
   const theirs = await stranger('code-request', { email });
   assert.equal((await stranger('code-request', { email })).status, 429);
   for (let time = 0; time < 5; time++) await stranger('code-login', { requestId: theirs.requestId, code: 'x' });
-  // What owners wait for is kept in memory, beside what strangers leave there.
+  // Codes that owners wait for are kept in memory, beside what strangers leave there.
   for (const action of ['code-request', 'desktop-request', 'passkey-login-options'] as const) {
     const flood = Array.from({ length: 2010 }, (_, index) =>
       stranger(action, { email: `m${index}@post.example`, challenge: 'a'.repeat(64) }),
@@ -227,7 +227,7 @@ test('no stranger locks an owner out, or ends the codes that they wait for', asy
   }
   assert.equal((await ask('code-login', { requestId, code: own })).status, 200);
 
-  // Or many machines could guess what a single one can't.
+  // All networks together have a limit, too, or many machines could guess what a single one can't.
   for (let machine = 0; machine < 29; machine++) {
     for (let time = 0; time < 10; time++) await guess(`machine ${machine}`);
   }
@@ -259,7 +259,7 @@ test('somebody who tries many accounts has no more guesses for that', async () =
 test('with an authenticator a password is half of it', async () => {
   const endpoint = openEndpoint();
   const { ask, clock, pass } = endpoint;
-  // From the standard: 59 seconds after 1970.
+  // An example from the standard: 59 seconds after 1970.
   assert.equal(authenticatorCode('GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ', 59_000), '287082');
   const { email, password } = await layAccount(endpoint, 'Mira');
   const first = await ask('login', { email, password });

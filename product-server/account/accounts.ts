@@ -18,7 +18,7 @@ import { openSignedOut } from './signed-out.ts';
 export interface NewAccount {
   readonly username: string;
   readonly email: string;
-  /** As `sealPassword` gives it. Without one, its owner sets it with the first mailed code. */
+  /** The password as `sealPassword` gives it. Without one, the owner sets it with the first mailed code. */
   readonly password: string | null;
   readonly profile: PersonalData;
 }
@@ -26,9 +26,9 @@ export interface NewAccount {
 export interface Account extends NewAccount {
   readonly id: string;
   readonly created: number;
-  /** What its authenticator app knows too; null without one. */
+  /** The secret that the owner's authenticator app knows too; null without one. */
   readonly authenticator: string | null;
-  /** The time step of the last code that was taken: each counts once. */
+  /** The time step of the last code that was taken: each code counts once. */
   readonly authenticatorStep: number;
 }
 
@@ -37,7 +37,7 @@ type Changes = Partial<Omit<Account, 'id' | 'username' | 'created'>>;
 export interface Accounts {
   find(id: string): Account | undefined;
   byEmail(email: string): Account | undefined;
-  /** By the public name. */
+  /** Finds an account by its public name. */
   named(username: string): Account | undefined;
   /** Refuses a name or an address that somebody has. */
   add(account: NewAccount): Account;
@@ -45,9 +45,11 @@ export interface Accounts {
   refuseKnown(email: string): void;
   change(id: string, changes: Changes): Account;
   remove(id: string): void;
-  /** Each subject takes along what is the account's. What it gives, if anything, runs once that is certain. */
+  /**
+   * Each subject takes along what is the account's. If `take` gives a function, that runs once the removal is certain.
+   */
   whenRemoved(take: (id: string) => (() => void) | undefined): void;
-  /** One sign-in of the account has ended, or all that it had: nobody is there any more by them. */
+  /** One sign-in of the account has ended, or all that it had: nobody is there by them any more. */
   whenSignedOut(react: (id: string, token?: string) => void): void;
   /** For a day after an account was deleted or shut out, those who were signed in there hear what became of it. */
   endOf(token: string): 'deleted' | { readonly shutOut: string } | undefined;
@@ -57,15 +59,15 @@ export interface Accounts {
 
   recordOf(account: Account): AccountRecord;
   memberOf(token: string): AccountRecord | undefined;
-  /** Somebody speaks for an institution from now on, or no longer. */
+  /** To be called when somebody begins to speak for an institution, or no longer does. */
   reread(id: string): void;
   signIn(id: string): SignedIn;
   signOut(token: string): void;
   /** Together with these changes, every sign-in ends. */
   signOutEverywhere(id: string, changes: Changes): void;
-  /** The same for somebody who isn't to come in again. */
+  /** Every sign-in ends, and the account's owner isn't to come in again. */
   shutOut(id: string): void;
-  /** As `signOutEverywhere`, and a new one begins. */
+  /** Every sign-in ends together with these changes, and a new one begins. */
   signInAnew(id: string, changes: Changes): SignedIn;
 }
 
@@ -119,7 +121,7 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
     owners = createExpiringMap(clock, MINUTE);
   };
   const limits = createSignInLimits(ground);
-  /** Invited is enough: it is where the invitation is shown. */
+  /** An invitation to speak for an institution is enough: the account page shows it. */
   const findRepresentative = database.prepare('SELECT 1 FROM representatives WHERE account = ?');
   const signedOut = openSignedOut(folder, (hash) => removeToken.run(hash));
   const removalSteps: Parameters<Accounts['whenRemoved']>[0][] = [];
@@ -137,7 +139,7 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
     return account;
   };
 
-  /** Every request names its member, and many name others. Only this module changes them. */
+  /** Every request names its member, and many name others. Only this module changes accounts. */
   let cachedAccounts = createExpiringMap<Account>(clock, MINUTE);
   let records = createExpiringMap<AccountRecord>(clock, MINUTE);
   let owners = createExpiringMap<{ readonly id: string; readonly began: number }>(clock, MINUTE);
@@ -196,7 +198,7 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
         remove.run(id);
         return all;
       });
-      // Others may have spoken for its institution.
+      // Others may have spoken for the account's institution.
       cachedAccounts = createExpiringMap(clock, MINUTE);
       records = createExpiringMap(clock, MINUTE);
       owners = createExpiringMap(clock, MINUTE);

@@ -22,7 +22,7 @@ import { signInAnswers } from './sign-in.ts';
 
 export type AccountAnswers = Answers<AccountActions, typeof ACCOUNT_ACTIONS>;
 
-/** With a code, to one address. */
+/** How many mails with a code go to one address in an hour: by requests from one network, and from all. */
 const MAILS = { fromOne: 10, fromAll: 50 };
 const HOUR = 3_600_000;
 
@@ -44,7 +44,7 @@ export function accountAnswers(ground: Ground): AccountAnswers {
 
 export const openAccount: OpenEndpoint = (ground) => {
   const answer = answerActions(ACCOUNT_ACTIONS, accountAnswers(ground), ground);
-  /** Their apps know the refusal by its text. What became of the account stands beside it. */
+  /** Apps know this refusal by its text. What became of the account stands beside it. */
   function explained(error: unknown, { headers }: Request, fields: ReturnType<typeof recordIn>): unknown {
     const isOver = error instanceof Refused && error.message === SIGNED_OUT;
     const end = isOver && ground.accounts.endOf(bearerToken(headers));

@@ -6,7 +6,7 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { createRateLimit } from '../rate-limits.ts';
 import { openAddressRequests } from './address-requests.ts';
 
-/** Asked by the server, with the key that its owner has set; it gives what people see. */
+/** Asked by the server, with the key that the service's owner has set; it gives what people see. */
 export interface AddressService {
   suggest(
     wanted: AddressActions['address-suggest']['in'],
@@ -18,7 +18,7 @@ export interface AddressService {
   ): Promise<AddressActions['address-details']['out']>;
 }
 
-/** Nobody has to be signed in, and the whole month's requests are soon asked: so many come from one network in a day. */
+/** Requests from one network in a day: nobody has to be signed in, and what is paid for a month is soon used up. */
 const FROM_ONE_PLACE = 100;
 const DAY = 86_400_000;
 

@@ -17,9 +17,9 @@ export interface AddressRequests {
   readonly settings: { readonly enabled: boolean; readonly monthlyLimit: number; readonly configured: boolean };
   /** An empty key keeps the one before. */
   change(next: { readonly enabled: boolean; readonly monthlyLimit: number; readonly key: string }): void;
-  /** While they are on, a key is there, and the month isn't used up. */
+  /** The key, as long as proposals are on and the month isn't used up. */
   key(): string | undefined;
-  /** One request more: before it goes out, or a stopped server would forget it. */
+  /** Counts a request before it goes out, or a stopped server would forget it. */
   count(): void;
 }
 
@@ -37,7 +37,7 @@ export function openAddressRequests({
   );
   const month = () => new Date(clock.now()).toISOString().slice(0, 7);
 
-  /** One that can't be opened any more counts as none. */
+  /** A key that can't be opened any more counts as none. */
   function open(sealed: string): string | undefined {
     if (!sealed) return undefined;
     try {

@@ -17,11 +17,11 @@ const revisionOf = ({ status, response }: Readonly<Record<string, unknown>>) => 
 type Answer = AppealsActions['admin-appeal-update']['in'];
 
 export interface AnsweringAppeals {
-  /** The open ones first, then those that are worked on, and of each the newest. */
+  /** Open appeals come first, then those that are worked on, and of each the newest. */
   list(): Promise<AccessAppeal[]>;
-  /** All open ones, also those that the list has no room for. */
+  /** How many are open, those that the list has no room for included. */
   waiting(): Promise<number>;
-  /** Where it stood before; nothing when there is no such appeal. */
+  /** Gives where the appeal stood before; nothing when there is no such appeal. */
   answer(answer: Answer): string | undefined;
 }
 
@@ -55,7 +55,7 @@ export function createAnsweringAppeals({
       const before = find.get(id);
       if (!before) return undefined;
       const after = { status, response: response.trim() || null };
-      // After a lost answer it comes again.
+      // After a lost answer, the same request comes again.
       const isNews = revisionOf(before) !== revisionOf(after);
       if (isNews && revision !== undefined && revision !== revisionOf(before)) {
         throw Refused.of('Inzwischen hat jemand anderes geantwortet.', 409);

@@ -28,7 +28,7 @@ const STEPS = [
 export const migrateAppeals = (database: Ground['database']): void => migrate(database, 'appeals', STEPS);
 
 const NONE: Text = 'Für diese Kennung liegt keine aktive Zugangssperre vor.';
-/** The account page, in somebody's own browser, knows no guest. */
+/** The account page runs in somebody's own browser, and knows no guest. */
 const IN_APP: Text = 'Als Gast findest du Grund und Einspruch in der Tivora-App: Nur sie kennt deine Gastkennung.';
 
 export function appealAnswers({
@@ -84,7 +84,7 @@ export function appealAnswers({
       takes: object({
         operation: picklist(['status', 'submit']),
         kind: picklist(['account', 'guest']),
-        // Wrong ones are counted by it.
+        // Wrong passwords are counted by what was typed here.
         email: text(EMAIL_LENGTH),
         password,
         body: string(),
@@ -100,7 +100,7 @@ export function appealAnswers({
             ? guestOf(String(guestKey))
             : `u:${(await proofs.signIn(email, password, network, typed)).id}`;
         if (operation === 'submit') {
-          // Pressed again after a lost answer, it is the same appeal.
+          // If somebody presses again after a lost answer, it is the same appeal.
           const request = requestId ?? newId();
           submit(person, body, idFor(person, request));
         }

@@ -4,7 +4,7 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 const STEP = 30_000;
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567';
 
-/** Base32: people type it in where no camera helps. */
+/** The secret is in Base32: people type it in where no camera helps. */
 export const newSecret = (): string => Array.from(randomBytes(32), (byte) => ALPHABET[byte & 31]).join('');
 
 function bytesOf(secret: string): Buffer {

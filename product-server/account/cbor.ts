@@ -8,7 +8,7 @@ const DEEPEST = 8;
 
 export class CborError extends Error {}
 
-/** The value that begins there, and where it ends. */
+/** Gives the value that begins there, and where it ends. */
 export function readCbor(bytes: Buffer, start = 0, depth = 0): { readonly value: Cbor; readonly end: number } {
   let at = start;
   const take = (length: number) => {

@@ -11,7 +11,7 @@ import { createRateLimit, LEFT_BY_STRANGERS, type OwnersRateLimit } from '../rat
 const RETRY_AFTER = 30;
 const TRIES = 5;
 const HOUR = 3_600_000;
-/** Of wrong codes from one network: whoever asks for thousands of accounts at once would soon guess one. */
+/** Wrong codes from one network: whoever asks for thousands of accounts at once would soon guess one. */
 const WRONG = 100;
 const WITHIN = 900_000;
 
@@ -24,17 +24,17 @@ export interface CodeRequest<Purpose> {
 
 export interface Codes<Purpose> {
   refuseTooOften(email: string, network: string): void;
-  /** Those before stay valid: a stranger may have asked for this one. */
+  /** Earlier codes stay valid: a stranger may have asked for this one. */
   ask(
     to: { readonly email: string; readonly network: string },
     purpose: Purpose | undefined,
     digits?: number,
   ): { readonly code: string; readonly reply: Reply };
-  /** The same reply, with no code behind it. */
+  /** Gives the same reply, with no code behind it. */
   pretend(): Reply;
-  /** Also one whose code has ended, within an hour. */
+  /** Finds a request within an hour, also when its code has ended. */
   find(requestId: string): CodeRequest<Purpose> | undefined;
-  /** What a right code was asked for; a wrong one is refused. */
+  /** Gives what a right code was asked for; a wrong one is refused. */
   check(requestId: string, code: string, network: string): CodeRequest<Purpose>;
   use(requestId: string): void;
   /** Whose code this was, while it would still count if it hadn't been used: its answer may have been lost. */
@@ -56,7 +56,7 @@ interface Entry<Purpose> extends CodeRequest<Purpose> {
 
 export const wrongCode = (): Refused => new Refused('Dieser Code stimmt nicht oder gilt nicht mehr.', 403);
 
-/** One of these for each kind; the limit counts all mails to an address. */
+/** Each kind of code has its own; the limit counts all mails to an address. */
 export function createCodes<Purpose>(clock: Clock, mails: OwnersRateLimit): Codes<Purpose> {
   const entries = createExpiringMap<Entry<Purpose>>(clock, HOUR);
   const repeatLimit = createRateLimit(clock, 1, RETRY_AFTER * 1000);

@@ -16,12 +16,15 @@ import { challenge, requestId } from './schemas.ts';
 interface HandOffRequest {
   readonly challenge: string;
   approvedBy?: Account | undefined;
-  /** What the app got for it. */
+  /** The sign-in that the app got for it. */
   signedIn?: SignedIn;
   /** When the app asked last. */
   heard: number;
 }
-/** The app asks every few seconds, also after a question that got lost. Without any it has ended, or sleeps. */
+/**
+ * In milliseconds. The app asks every few seconds, also after a question that got lost: one that is silent for longer
+ * has ended, or sleeps.
+ */
 const IDLE_TIMEOUT = HAND_OFF_POLL_TIMEOUT + 4000;
 
 interface Ticket {
@@ -57,7 +60,7 @@ export function handOffAnswers({
       takes: object({ requestId }),
       run({ requestId }, { member }) {
         const request = requests.get(requestId);
-        // The first one counts: nobody puts another account in its place.
+        // The first approval counts: nobody puts another account in its place.
         if (!request || request.signedIn || (request.approvedBy && request.approvedBy.id !== member.id))
           throw signInExpired();
         request.approvedBy = accounts.find(member.id);
@@ -92,7 +95,7 @@ export function handOffAnswers({
       takes: object({ ticket: challenge, verifier: string() }),
       run({ ticket, verifier }) {
         const found = tickets.get(hashOf(ticket));
-        // A try with a wrong verifier uses it up.
+        // A try with a wrong verifier uses the ticket up.
         tickets.delete(hashOf(ticket));
         const account = found && proves(verifier, found.challenge) ? proofs.still(found.account) : undefined;
         if (!account) throw signInExpired();

@@ -76,7 +76,7 @@ export function invitationAnswers({
   const removeAll = database.prepare('DELETE FROM invitations WHERE account = ?');
   accounts.whenRemoved((id) => void removeAll.run(id));
 
-  /** Without a mail, nobody was invited: somebody may try again. */
+  /** If no mail went out, nobody was invited: somebody may try again. */
   function notSent(account: string, request: string, key: string): void {
     if (!database.isOpen) return;
     inTransaction(database, () => {
@@ -85,7 +85,7 @@ export function invitationAnswers({
     });
   }
 
-  /** The sender doesn't learn of it: it would tell them whose address this is. */
+  /** The sender doesn't learn of the block: it would tell them whose address this is. */
   function isBlocked(sender: string, address: string): boolean {
     const recipient = accounts.byEmail(asMailed(address));
     return recipient !== undefined && blockedPeople.between(`u:${sender}`, `u:${recipient.id}`);
@@ -98,7 +98,7 @@ export function invitationAnswers({
         recipients,
         message: pipe(string(), maxLength(MESSAGE_LENGTH)),
         consent: literal(true, 'Bitte bestätige, dass die Empfänger zugestimmt haben.' satisfies Text),
-        // Older apps show a German preview, in whatever language.
+        // Older apps name no language, and show a German preview.
         language: exactOptional(picklist(LANGUAGES)),
       }),
       run({ requestId, recipients, message, language = 'de' }, { member }) {
@@ -152,7 +152,7 @@ export function invitationAnswers({
   };
 }
 
-/** Where the link in an invitation leads. */
+/** The page to which the link in an invitation leads. */
 export const openStopPage: OpenEndpoint = ({ database }) => {
   const known = database.prepare('SELECT stopped FROM invited WHERE key = ?');
   const stop = database.prepare('UPDATE invited SET stopped = 1 WHERE key = ?');

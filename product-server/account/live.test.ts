@@ -31,7 +31,7 @@ function clientOf(server: ProductServer) {
     return { ...(jsonOf(reply) as object), status: reply.status };
   };
   const auth = (action: string, fields: object = {}, token?: unknown) => ask('auth.php', { action, ...fields }, token);
-  /** In the community chat. */
+  /** Joins the community chat. */
   async function join(token?: unknown) {
     const { session, events } = await ask('api.php', { action: 'hello' }, token);
     const say = async (message: object, as = token) => {
@@ -58,7 +58,7 @@ test('a member chats under the name of the account, and all of it goes with the 
   const { heard } = await mira.say({ type: 'chat', room: GLOBAL_ROOM, text: 'Hallo' });
   const written = heard.findLast((event) => event.type === 'message')?.message ?? assert.fail();
   assert.deepEqual([written.name, written.accountId], ['Mira', id]);
-  // The session alone is nobody's.
+  // Without the token, the session is nobody's.
   assert.equal((await mira.say({ type: 'chat', room: GLOBAL_ROOM, text: 'x' }, '')).status, 401);
   await mira.say({ type: 'guest-contact', operation: 'block', peer: `g:${'0'.repeat(32)}`, value: true });
 
@@ -103,7 +103,7 @@ test('passwords, tokens and codes stand nowhere but in the mails', async (t) => 
   const code = await mailedCode(server, email);
   const { token } = await auth('code-login', { requestId, code });
   assert.match(String(token), /^[0-9a-f]{64}$/);
-  // No file comes or goes any more.
+  // By then, no file comes or goes any more.
   await until(() => readdirSync(dataDir).includes('mail.jsonl') && !readdirSync(dataDir).includes('mail.jsonl.next'));
   const files = () => readdirSync(dataDir, { recursive: true, withFileTypes: true }).filter((file) => file.isFile());
   const telling = (...secrets: readonly unknown[]) =>
@@ -130,7 +130,7 @@ test('twenty sign-ins at once hold up no chat message', async (t) => {
     await auth('login', { email: `${index}@post.example`, password: 'x' });
     done++;
   });
-  // All are there, and the first has been worked on.
+  // By then, all sign-ins are under way, and the first one is done.
   await Promise.race(signIns);
   const { heard } = await chat.say({ type: 'chat', room: GLOBAL_ROOM, text: 'Hallo' });
   assert.ok(heard.some((event) => event.type === 'message'));

@@ -195,7 +195,7 @@ Ce n’était pas toi ? Alors tu n’as rien à faire : ton compte reste tel que
   ],
 };
 
-/** `{letter}` is what its sender has seen. */
+/** `{letter}` is what the sender of the invitation has seen. */
 export const INVITATION: MailTexts = {
   de: [
     '{from} lädt dich zu Tivora ein',

@@ -28,13 +28,13 @@ export const resetMail = withCode(RESET);
 export const oldAddressMail = withCode(OLD_ADDRESS);
 export const newAddressMail = withCode(NEW_ADDRESS);
 
-/** For anyone who asks for an account, or a new address, where there is an account already. */
+/** The mail for anyone who asks for an account, or a new address, where there is an account already. */
 export const knownAddressMail = (to: string, language: Language): OutgoingMail => ({
   to,
   ...mailText(KNOWN_ADDRESS, language),
 });
 
-/** As its sender has seen it, with the small print below. */
+/** The invitation as its sender has seen it, with the small print below. */
 export const invitationMail = (
   to: string,
   { from, message, language, stop }: Record<'from' | 'message' | 'stop', string> & { readonly language: Language },

@@ -20,7 +20,7 @@ export function moderatorApplicationAnswers({
   database,
 }: Ground): Pick<AccountAnswers, 'moderator-application-get' | 'moderator-application-submit'> {
   const find = database.prepare('SELECT at FROM moderator_applications WHERE account = ?');
-  // After a lost answer it comes again, and maybe in better words.
+  // After a lost answer the application comes again, and maybe in better words.
   const keep = database.prepare(
     `INSERT INTO moderator_applications VALUES (?, ?, ?)
       ON CONFLICT (account) DO UPDATE SET motivation = excluded.motivation`,

@@ -29,7 +29,7 @@ type OwnAnswers = Pick<
 const SETUP_LIFETIME = 600_000;
 
 export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mails: OwnersRateLimit): OwnAnswers {
-  /** Each takes two codes, one from the old address and one from the new. */
+  /** A change of the address takes two codes, one from the old address and one from the new. */
   const newAddresses = createCodes<{ readonly id: string; readonly email: string }>(clock, mails);
   const unconfirmedSecrets = createExpiringMap<string>(clock, SETUP_LIFETIME);
   const accountOf = ({ id }: Member) => accounts.find(id) as Account;
@@ -58,7 +58,7 @@ export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mai
       takes: pipe(object({ currentPassword: password, ...passwordTwice }), sameTwice()),
       async run({ currentPassword, password }, { member }) {
         const sealed = await sealPassword(password, member.id);
-        // Sent again after a lost answer, the new one holds already.
+        // When this is sent again after a lost answer, the new password holds already.
         const { id } = await proofs.own(member, currentPassword, password);
         return accounts.signInAnew(id, { password: sealed });
       },
@@ -117,7 +117,7 @@ export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mai
       takes: object({ code }),
       run({ code }, { member: { id } }) {
         const secret = unconfirmedSecrets.get(id);
-        // After a lost answer it comes again.
+        // After a lost answer, the same request comes again.
         if (secret && secret === accounts.find(id)?.authenticator) return {};
         if (!secret) throw new Refused('Bitte beginne die Einrichtung der Authenticator-App noch einmal.', 403);
         const authenticatorStep = stepOf(code, secret, clock.now(), 0);
@@ -130,7 +130,7 @@ export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mai
       takes: object({ currentPassword: password, code }),
       async run({ currentPassword, code }, { member }) {
         const account = await proofs.own(member, currentPassword);
-        // The same after a lost answer: it is off already.
+        // When this is sent again after a lost answer, the app is off already.
         if (account.authenticator === null) return {};
         proofs.authenticator(account, code);
         accounts.change(account.id, { authenticator: null });

@@ -8,10 +8,10 @@ import { Refused } from '../endpoint.ts';
 import { type Cbor, CborError, readCbor } from './cbor.ts';
 
 export const ORIGIN = `https://${PRODUCT_HOST}`;
-/** In the order of preference: ES256, EdDSA, RS256. */
+/** The algorithms in the order of preference: ES256, EdDSA, RS256. */
 export const ALGORITHMS = [-7, -8, -257] as const;
 
-/** Somebody was there, and the device made sure that it was its owner. */
+/** The flags that say that somebody was there, and that the device made sure that it was its owner. */
 const OWNER = 0x05;
 const HAS_KEY = 0x40;
 
@@ -22,12 +22,12 @@ const bytesOf = (text = '') => Buffer.from(text, 'base64url');
 
 export interface NewPasskey {
   readonly credentialId: string;
-  /** As `verify` takes it: DER in base64. */
+  /** The public key as `verify` takes it: DER in base64. */
   readonly key: string;
   readonly counter: number;
 }
 
-/** What the device tells of itself, once page, question and owner are right. */
+/** Gives what the device tells of itself, once page, question and owner are right. */
 function deviceData(clientData: Buffer, data: Buffer, type: 'webauthn.create' | 'webauthn.get', challenge: string) {
   const told = recordIn(clientData.toString('utf8'));
   const right =
@@ -83,7 +83,7 @@ function keyIn(value: Cbor): KeyObject {
   }
 }
 
-/** Gives the device's counter. One that stands still on a device that counts is a copy's. */
+/** Gives the device's counter. A counter that stands still on a device that counts is a copy's. */
 export function checkPasskey(
   { response }: PasskeyAnswer['credential'],
   challenge: string,

@@ -12,7 +12,7 @@ import { ALGORITHMS, checkPasskey, newPasskey, wrongPasskey } from './passkey-pr
 import { createPasskeyQuestions, namedPasskey, passkeyAnswer } from './passkey-questions.ts';
 import { password } from './schemas.ts';
 
-/** Of one account. */
+/** The most passkeys of one account. */
 const MOST = 20;
 
 const STEPS = [
@@ -37,7 +37,7 @@ export function passkeyAnswers({
   const use = database.prepare('UPDATE passkeys SET counter = ?, used = ? WHERE id = ?');
   const remove = database.prepare('DELETE FROM passkeys WHERE id = ? AND account = ?');
 
-  /** Whom: the account that adds a passkey, and nobody where somebody signs in. */
+  /** Questions are for the account that adds a passkey, and for nobody where somebody signs in. */
   const { ask, answered } = createPasskeyQuestions(clock);
   const fromNetwork = createRateLimit(clock, LEFT_BY_STRANGERS, HAND_OFF_EXPIRES * 1000);
 

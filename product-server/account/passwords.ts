@@ -10,7 +10,7 @@ export interface Cost {
 }
 const COST: Cost = { N: 32_768, r: 8, p: 3 };
 const BYTES = 32;
-/** Above what one of them takes. */
+/** In bytes: more than scrypt needs at this cost. */
 const MEMORY = 2 ** 26;
 
 /** Node has four threads for this, and reads files with them too. */
@@ -27,7 +27,10 @@ const derive = (password: string, salt: Buffer, cost: Cost, line: string): Promi
       }),
   );
 
-/** What is kept of a password: with it stands how it was made, so that this can change. The `line` is whose turn it is. */
+/**
+ * Gives what is kept of a password: with it stands how it was made, so that this can change. The `line` is whose turn
+ * it is.
+ */
 export async function sealPassword(password: string, line: string, cost = COST): Promise<string> {
   const salt = randomBytes(16);
   const key = await derive(password, salt, cost, line);
@@ -37,7 +40,7 @@ function seal({ N, r, p }: Cost, salt: Buffer, key: Buffer): string {
   return [N, r, p, salt.toString('base64'), key.toString('base64')].join(':');
 }
 
-/** Where there is no account, or none with a password, the answer takes as long. */
+/** Where there is no account, or none with a password, this is checked in its place: the answer takes as long. */
 const NOBODY = seal(COST, randomBytes(16), randomBytes(BYTES));
 
 export async function isPassword(password: string, sealed: string | null | undefined, line: string): Promise<boolean> {

@@ -15,28 +15,28 @@ import { isPassword } from './passwords.ts';
 
 const WRONG = 10;
 const WRONG_FROM_ALL = 300;
-/** At any accounts, from one network: a single guess at each of thousands would find somebody's password. */
+/** Wrong passwords at any accounts from one network: a single guess at each of thousands would find somebody's. */
 const WRONG_AT_ANY = 300;
 const WITHIN = 900_000;
-/** For one challenge. */
+/** The most codes that are tried for one challenge. */
 const TRIES = 5;
 
 export interface Proofs {
   /**
-   * The account that both belong to, or a refusal. Wrong ones count for what was typed: if a public name counted for its
-   * address, strangers could find out by the refusals which address is whose.
+   * Gives the account that both belong to, or refuses. Wrong passwords count for what was typed: if a public name
+   * counted for its address, strangers could find out by the refusals which address is whose.
    */
   signIn(email: string, password: string, network: string, typed?: string): Promise<Account>;
-  /** Somebody who is signed in shows again that it is them, by one of these. */
+  /** Somebody who is signed in shows again that it is them, by one of these passwords. */
   own(member: Member, ...passwords: readonly string[]): Promise<Account>;
   authenticator(account: Account, code: string): void;
-  /** For anyone who has shown a password or a mailed code: a sign-in, or the question for the authenticator's. */
+  /** Lets in anyone who has shown a password or a mailed code, or asks for the code of their authenticator app. */
   enter(account: Account): SignedIn | AuthenticatorChallenge;
   answer(challenge: string, code: string): SignedIn;
   giveUp(challenge: string): void;
-  /** The account, unless its password or address has changed since. */
+  /** Gives the account, unless its password or address has changed since. */
   still(account: Account): Account | undefined;
-  /** Guesses at the old password say nothing about a new one. */
+  /** Forgets wrong guesses once there is a new password: they say nothing about that. */
   forgive(account: Account, network: string): void;
 }
 
@@ -47,16 +47,16 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
   const inTurn = createTurns();
   const challenges = createExpiringMap<{ readonly account: Account; tries: number }>(clock, CHALLENGE_EXPIRES * 1000);
 
-  /** What was shown holds only as long as the password and the address that it was shown for. */
+  /** A proof holds only as long as the password and the address that it was given for. */
   const still = ({ id, password, email }: Account): Account | undefined => {
     const now = accounts.find(id);
     return now?.password === password && now.email === email ? now : undefined;
   };
 
   /**
-   * One after another for each `key` and `place`, by which wrong ones are counted: anyone who sends many at once has no
-   * more of them. It is what was typed and the network for people who sign in, and the account alone for those who have:
-   * no stranger's guesses lock its owner's settings.
+   * Checks come one after another for each `key` and `place`, by which wrong passwords are counted: anyone who sends many
+   * at once has no more tries. For people who sign in, these are what they typed and their network; for those who have,
+   * the account alone, so no stranger's guesses lock its owner's settings.
    */
   const check = (key: string, place: string, email: string, passwords: readonly string[], refusal: Text) =>
     inTurn(`${key} ${place}`, async (): Promise<Account> => {

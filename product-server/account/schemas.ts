@@ -15,7 +15,7 @@ import { cleanName, cleanText } from '../../app/shared/clean-text.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { mailAddress } from '../schemas.ts';
 
-/** Addresses are compared in small letters, and kept so. */
+/** Addresses are compared in small letters, and kept like that. */
 export const email = pipe(
   string(),
   maxLength(EMAIL_LENGTH, 'Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text),

@@ -4,15 +4,21 @@ import type { Ground } from '../endpoint.ts';
 import { operatingOf } from '../operating.ts';
 
 const DAY = 86_400_000;
-/** Also where owners set no number: each is kept until somebody signs out, and a program can make thousands. */
+/**
+ * This holds also where owners set no number: each sign-in is kept until somebody signs out, and a program can make
+ * thousands.
+ */
 const MOST_DEVICES = 1000;
 
 export interface SignInLimits {
-  /** What its owner reads of it. */
+  /** What the account's owner reads of it. */
   session(): NonNullable<AccountRecord['session']>;
-  /** Of one that began then. */
+  /** Tells whether a sign-in that began then is over. */
   isOver(began: number): boolean;
-  /** Before another one begins: those that are over, and the oldest where there would be too many. Tells whether any were ended. */
+  /**
+   * Before another sign-in begins: ends those that are over, and the oldest where there would be too many. Tells
+   * whether it ended any.
+   */
   makeRoom(account: string): boolean;
 }
 
@@ -25,7 +31,7 @@ export function createSignInLimits({
   const end = database.prepare('DELETE FROM account_sign_ins WHERE account = ? AND at <= ?');
   const endOldest = database.prepare(`DELETE FROM account_sign_ins WHERE token IN (
     SELECT token FROM account_sign_ins WHERE account = ? ORDER BY at DESC LIMIT -1 OFFSET ?)`);
-  /** Until then they have to have begun. */
+  /** Sign-ins that began up to this moment are over. */
   const limit = () => clock.now() - operating.now().values.sessionDays * DAY;
   return {
     session() {

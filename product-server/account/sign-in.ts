@@ -101,7 +101,7 @@ export function signInAnswers(
       ),
       async run({ email, username, password, profile, honeypot, organization: institution }, asker) {
         const { network } = asker;
-        // A machine: it hears what all hear, and nothing happens.
+        // Only machines fill in this field: they hear what all hear, and nothing happens.
         if (honeypot) return { ...registrations.pretend(), message: NEXT_STEP };
         accounts.refuseTaken(username);
         if (institution) membership.institutions.refuseNew();
@@ -135,7 +135,7 @@ export function signInAnswers(
       async run({ requestId, code, password }, { network }) {
         if (registrations.find(requestId)) {
           const made = registrations.usedBy(requestId, code);
-          // The answer was lost, and the account is there: a wrong code would tell its owner the contrary.
+          // The first answer was lost, and the account is there: a refused code would tell its owner the contrary.
           if (made) accounts.refuseKnown(made);
           const { purpose } = registrations.check(requestId, code, network);
           if (!purpose) throw wrongCode();
@@ -186,7 +186,7 @@ export function signInAnswers(
       async run({ requestId, code, password }, { network }) {
         const passwordChanged = { message: 'Dein neues Passwort gilt. Melde dich jetzt damit an.' } as const;
         const before = resets.usedBy(requestId, code);
-        // Sent again after a lost answer, it holds already.
+        // When this is sent again after a lost answer, the new password holds already.
         if (before && (await proofs.signIn(before, password, network).catch(() => undefined))) return passwordChanged;
         ownerOf(resets, requestId, code, network);
         const sealed = await sealPassword(password, network);

@@ -4,17 +4,17 @@ import { closeSync, fdatasyncSync, openSync, readFileSync, writeFileSync, writeS
 import { join } from 'node:path';
 import { isFull } from '../storage.ts';
 
-/** Bytes of a hash, and how many of them have room. */
+/** The bytes of a hash, and how many hashes have room. */
 const [ROW, ROOM] = [32, 1000];
 const EMPTY = '0'.repeat(ROW * 2);
 
 export interface SignedOut {
   has(hash: string): boolean;
-  /** Fails where it could be forgotten. */
+  /** Fails where the sign-out could be forgotten. */
   add(hash: string): void;
 }
 
-/** `end` takes those from before out of the database, as soon as that takes it. */
+/** `end` takes earlier sign-outs out of the database, as soon as that can be written. */
 export function openSignedOut(folder: string, end: (hash: string) => void): SignedOut {
   const file = join(folder, 'signed-out');
   const earlierHashes = rowsIn(file);
@@ -22,7 +22,7 @@ export function openSignedOut(folder: string, end: (hash: string) => void): Sign
   let nextRow = earlierHashes.length;
   try {
     for (const hash of hashes) end(hash);
-    // They stay there until others need their room: the database may not be on the disk yet.
+    // The hashes stay in the file until others need their room: the database may not be on the disk yet.
     nextRow = 0;
     if (earlierHashes.length === 0) writeFileSync(file, Buffer.alloc(ROW * ROOM), { mode: 0o600 });
   } catch (error) {
