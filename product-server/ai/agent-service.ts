@@ -1,12 +1,12 @@
 // The coding agent that works on the project: it takes the owner's answers, and tells how things stand.
 
 export interface StoredAnswer {
-  /** Of the question. */
+  /** The id of the question. */
   readonly id: string;
   readonly answer: string;
 }
 
-/** Its own words are text, whatever they say. Times are seconds. */
+/** What the agent tells is text, whatever it says. Times are seconds. */
 export interface AgentTold {
   readonly work?: { readonly state: string; readonly activity: string; readonly next: string; readonly at: number };
   readonly ssh?: { readonly state: string; readonly connected: boolean; readonly checkedAt: number };
@@ -30,11 +30,11 @@ export interface AgentTold {
     readonly source: string;
     readonly at: number;
   }[];
-  /** Where the project's chat opens. */
+  /** The address at which the project's chat opens. */
   readonly chat?: string;
-  /** The answers that it has now. */
+  /** The answers that the agent has by now. */
   readonly taken: readonly string[];
 }
 
-/** Asked once a minute, and never twice at once, unless it says nothing for ten minutes. */
+/** The agent is asked once a minute, and never twice at once, unless it says nothing for ten minutes. */
 export type AgentService = (answers: readonly StoredAnswer[]) => Promise<AgentTold>;

@@ -41,7 +41,7 @@ test('a key is kept sealed, known again by its mark, and changed only by who saw
   for (const file of globSync('**/*', { cwd: folder, withFileTypes: true }).filter((file) => file.isFile())) {
     assert.ok(!readFileSync(join(file.parentPath, file.name)).includes('typed'), file.name);
   }
-  // The same again, after a lost answer; then another one by somebody who hasn't seen it.
+  // The same change comes again after a lost answer; then another one by somebody who hasn't seen it.
   ai.keys.change('feedback', 1, { key, projectLabel: 'Eins' });
   assert.throws(() => ai.keys.change('feedback', 1, { key: 'sk-other' }), /Inzwischen/);
   ai.keys.change('feedback', 2, { enabled: true });
@@ -110,7 +110,7 @@ test('a paid call is made once, whatever happens to it', async (t) => {
     calledJobs,
     ['slow', 'refused', 'refused', 'lost'].map((job) => `development-${job}`),
   );
-  // Nor does a call go out again whose answer couldn't be kept.
+  // A call whose answer couldn't be kept doesn't go out again either.
   const keep = () => {
     throw new Error('The disk is full');
   };

@@ -7,12 +7,12 @@ export interface AssessedTicket {
   readonly text: string;
 }
 
-/** Text, whatever it says: nobody runs or applies it. */
+/** An assessment is text, whatever it says: nobody runs or applies it. */
 export interface Assessment {
   readonly title: string;
   readonly summary: string;
   readonly reason: string;
-  /** From 5 on, only the owner permits what it proposes. */
+  /** From level 5 on, only the owner permits what the assessment proposes. */
   readonly level: number;
   readonly proposals: readonly { readonly title: string; readonly description: string; readonly diff: string }[];
 }

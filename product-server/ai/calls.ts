@@ -13,17 +13,17 @@ import type { CountedUse, Meter, Use, Uses } from './uses.ts';
 export type Purpose = 'feedback' | 'development';
 export type CallState = 'running' | 'done' | 'not-done' | 'outcome-unknown';
 
-/** Where the service tells what the call really used. What isn't told counts as the most that it was allowed. */
+/** What the call really used, where the service tells. What isn't told counts as the most that was allowed. */
 // biome-ignore lint/suspicious/noConfusingVoidType: most keep what came, and have nothing to tell.
 type Used = Readonly<Partial<Record<Meter, number>>> | void;
 
 export interface Once<Told> {
   readonly purpose: Purpose;
-  /** Its name, the same for ever. */
+  /** The job's name, the same for ever. */
   readonly job: string;
   readonly uses: readonly Use[];
   ask(call: string): Promise<Told>;
-  /** In one transaction with the end of the call. */
+  /** Keeps what came, in one transaction with the end of the call. */
   keep(told: Told): Used;
 }
 
@@ -36,7 +36,7 @@ export interface Call {
 
 export interface Calls {
   once<Told>(call: Once<Told>): Promise<CallState | 'limit'>;
-  /** After a look at a call of unknown outcome has told its end: in one transaction with what it brought. */
+  /** Ends a call of unknown outcome, once a look at it has told its end: in one transaction with what it brought. */
   settle(purpose: Purpose, job: string, keep: () => Used): void;
   of(purpose: Purpose, job: string): Call | undefined;
   latest(purpose: Purpose): Call | undefined;
@@ -96,7 +96,7 @@ export function openCalls(
       } catch (error) {
         // Some services repeat the key that they were sent: their words stay out of the log.
         if (!(error instanceof NotDone)) return lose(call, (error as { readonly code?: unknown } | undefined)?.code);
-        // It was an attempt all the same.
+        // It was an attempt all the same, and stays counted.
         inTransaction(database, () => finish(purpose, job, 'not-done', { 'development-micros': 0 }));
         return 'not-done';
       } finally {

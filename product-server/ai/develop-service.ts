@@ -7,7 +7,7 @@ export interface DevelopmentTask {
   readonly files: readonly { readonly path: string; readonly content: string }[];
 }
 
-/** Text, whatever it says: nobody runs or applies it. */
+/** A proposal is text, whatever it says: nobody runs or applies it. */
 export interface DevelopmentProposal {
   readonly summary: string;
   readonly modelTestSummary: string;
@@ -34,9 +34,12 @@ export interface DevelopAccess extends OnceAccess {
 
 export interface DevelopService {
   readonly model: string;
-  /** Until when what it says of its costs holds, in milliseconds. */
+  /** Until when the service's prices hold, in milliseconds. */
   readonly pricesUntil: number;
   develop(task: DevelopmentTask, access: DevelopAccess): Promise<DevelopmentAnswer>;
-  /** Looks at a call that was made, and makes none: nothing while that one has no end. Fails where it is another `call`. */
+  /**
+   * Looks at a call that was made, and makes none. Gives nothing while that call has no end, and fails where it is
+   * another `call`.
+   */
   look(response: string, access: DevelopAccess): Promise<DevelopmentAnswer | undefined>;
 }

@@ -4,14 +4,14 @@
 // does without. `ground.ai` has what every call needs:
 //
 //   const key = ai.keys.open('feedback');                 nothing while none is stored
-//   ai.uses.take([{ of: 'help-calls', per: 'day', most: 100 }])
-//                                                         counts before the call; `false`, and nothing is counted, beyond a
-//                                                         limit. Days and months are those of UTC, over restarts
+//   ai.uses.take([{ of: 'help', per: 'day', most: 100 }])
+//                                                         counts before the call; beyond a limit it gives nothing, and
+//                                                         counts nothing. Days and months are those of UTC, over restarts
 //
 // What costs money and comes from a job is called once, ever, by the job's own name:
 //
 //   const end = await ai.calls.once({
-//     purpose: 'feedback', job: ticket, uses: [{ of: 'feedback-calls', per: 'day', most }],
+//     purpose: 'feedback', job: ticket, uses: [{ of: 'feedback', per: 'day', most }],
 //     ask: (call) => assess(report, { key, model, call }),
 //     keep: (told) => { …the tables; one transaction with the end of the call },
 //   });
@@ -47,7 +47,7 @@ export interface Access {
   readonly model: string;
 }
 
-/** By `call`, the service can be asked later what became of it. */
+/** By the name of the `call`, the service can be asked later what became of it. */
 export interface OnceAccess extends Access {
   readonly call: string;
 }

@@ -8,18 +8,18 @@ export interface HelpQuestion {
   readonly question: string;
   readonly history: readonly HelpTurn[];
   readonly language: Language;
-  /** What the guide says about it, the best first. */
+  /** What the guide says about the question, the best first. */
   readonly guide: readonly string[];
 }
 
 export interface AnswerAccess extends Access {
   readonly maxOutputTokens: number;
-  /** With all that is asked. */
+  /** The limit for the answer together with all that is asked. */
   readonly maxTokens: number;
 }
 
 export interface HelpService {
   answer(asked: HelpQuestion, access: AnswerAccess): Promise<string>;
-  /** The words of a recording, a WAV file. */
+  /** Gives the words of a recording, a WAV file. */
   transcribe?(recording: Uint8Array, language: Language, access: Access): Promise<string>;
 }

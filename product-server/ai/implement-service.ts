@@ -16,9 +16,9 @@ export interface ImplementTask {
   readonly files: readonly PageText[];
 }
 
-/** Nobody sees it before the owner has looked at it: it becomes a working state. */
+/** The implementation becomes a working state: nobody sees it before the owner has looked at it. */
 export interface Implementation {
-  /** Those that are others now, whole. */
+  /** The files that have changed, whole. */
   readonly files: readonly PageText[];
   readonly operations: readonly AppliedOperation[];
 }

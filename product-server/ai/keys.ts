@@ -9,7 +9,7 @@ import type { Setting } from '../settings.ts';
 
 const KEY = {
   sealed: string(),
-  /** Tells whether it is still the same one, and helps nobody to guess it. */
+  /** Tells whether the key is still the same one, and helps nobody to guess it. */
   fingerprint: string(),
   projectLabel: string(),
   /** In milliseconds; 0 while there never was one. */
@@ -17,7 +17,7 @@ const KEY = {
 };
 const NO_KEY = { sealed: '', fingerprint: '', projectLabel: '', keyChanged: 0 };
 const plain = object(KEY);
-/** How feedback is assessed stands beside its key: a change of either makes old what others look at. */
+/** How feedback is assessed stands beside its key: whoever looks at an older state of either can't change them. */
 const feedback = object({ ...KEY, enabled: boolean(), model: string(), maxDailyCalls: whole(1, 100) });
 
 type Hidden = 'sealed' | 'fingerprint' | 'keyChanged';
@@ -28,22 +28,24 @@ interface Records {
   readonly feedback: InferOutput<typeof feedback>;
 }
 export type Slot = keyof Records;
-/** What may be shown of it. */
+/** What may be shown of a slot. */
 export type SlotState<Name extends Slot = Slot> = Omit<Records[Name], 'sealed'> & {
   readonly configured: boolean;
   readonly revision: number;
 };
 type SlotInfo<Name extends Slot> = Omit<Records[Name], Hidden> & {
   readonly configured: boolean;
-  /** When it was replaced last: of the key itself nothing is told. */
+  /** When the key was replaced last: of the key itself nothing is told. */
   readonly keyChanged?: string;
 };
 
 export interface Keys {
-  /** For a call. */
+  /** The key, for a call. */
   open(slot: Slot): string | undefined;
   now<Name extends Slot>(slot: Name): SlotState<Name>;
-  /** An empty key removes the one that is there; without `key` it stays. What it gives is for the log. */
+  /**
+   * An empty key removes the one that is there; without `key` it stays. The states before and after are for the log.
+   */
   change<Name extends Slot>(
     slot: Name,
     revision: number,
@@ -99,7 +101,7 @@ export function openKeys({ settings, folder, clock }: Pick<Ground, 'settings' | 
     },
     change(slot, revision, { key, ...changes }) {
       const { sealed } = slots[slot].now().values;
-      // The same one again is no change: it comes after a lost answer.
+      // The same key again is no change: it comes after a lost answer.
       const isNews = key !== undefined && key !== (unseal(sealed) ?? '');
       const hidden = isNews && {
         sealed: key && seal(key),

@@ -2,18 +2,18 @@
 import type { Ground } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 
-/** Calls, but for those whose name says what else. */
+/** What is counted: calls, but for those whose name says what else. */
 export type Meter = 'help' | 'help-tokens' | 'voice-seconds' | 'feedback' | 'development-micros';
-/** Whole ones, of UTC. */
+/** Whole days and months of UTC. */
 type Period = 'day' | 'month';
 
 export interface Use {
   readonly of: Meter;
   readonly per: Period;
   readonly most: number;
-  /** One when absent. */
+  /** One use when absent. */
   readonly amount?: number;
-  /** A browser or an app with a limit of its own. Forgotten with the day. */
+  /** A browser or an app with a limit of its own. It is forgotten with the day. */
   readonly visitor?: string;
 }
 
@@ -25,7 +25,7 @@ export interface CountedUse extends Required<Pick<Use, 'of' | 'amount' | 'visito
 export interface Uses {
   /** Counts all of them, or none: then one is beyond its limit. */
   take(uses: readonly Use[]): readonly CountedUse[] | undefined;
-  /** Once a call has told what it really used. */
+  /** Puts right what was counted, once a call has told what it really used. */
   correct(counted: readonly CountedUse[], used: Readonly<Partial<Record<Meter, number>>>): void;
   now(of: Meter, per: Period, visitor?: string): number;
 }
@@ -36,7 +36,7 @@ export function openUses({ database, clock }: Pick<Ground, 'database' | 'clock'>
     'INSERT INTO ai_uses VALUES (?1, ?2, ?3, ?4) ON CONFLICT DO UPDATE SET amount = amount + ?4',
   );
   const forget = database.prepare("DELETE FROM ai_uses WHERE visitor > '' AND period < ?");
-  /** `2026-05-04`, or `2026-05`. */
+  /** The period's name, such as `2026-05-04` or `2026-05`. */
   const periodNow = (per: Period) => new Date(clock.now()).toISOString().slice(0, per === 'day' ? 10 : 7);
   let tidied = '';
 
