@@ -36,7 +36,7 @@ async function open(t: TestContext, options: Partial<Parameters<typeof startProd
   return { dataDir, server, mira, ask, read, start, newest };
 }
 
-/** Four by four pixels, as far as anybody looks. */
+/** A picture of four by four pixels, as far as anybody looks. */
 function picture(text: string): Buffer {
   const png = Buffer.alloc(3000, text);
   Buffer.from('89504e470d0a1a0a0000000d494844520000000400000004', 'hex').copy(png);
@@ -58,7 +58,7 @@ test('a backup that is made while a hundred people write, upload and delete has 
   }
   const people = Array.from({ length: 100 }, (_, at) => live(`Person ${at}`));
   assert.equal((await start()).status, 200);
-  // Pressed twice, it begins once.
+  // Somebody who presses twice begins one backup.
   assert.equal((await start()).status, 200);
   const { id } = await until(() => newest('completed'));
   isOver = true;
@@ -66,7 +66,7 @@ test('a backup that is made while a hundred people write, upload and delete has 
 
   const target = join(temporary(), 'restored');
   assert.deepEqual(restore(join(dataDir, 'backups'), id, target), []);
-  // No key, no certificate, and none of the mails, which have codes.
+  // The backup holds no key, no certificate, and none of the mails, which have codes.
   assert.deepEqual(readdirSync(target).toSorted(), ['files', 'restored.json', 'server.sqlite', 'signed-out']);
   const copy = new DatabaseSync(join(target, 'server.sqlite'));
   t.after(() => copy.close());
@@ -107,12 +107,12 @@ test('backups rest outside their hours, go on in them, and begin by themselves w
     [systemBackup?.executionStatus, systemBackup?.ageWarning],
     [{ state: 'paused', pauseReason: 'NIGHT_WINDOW_CLOSED' }, true],
   );
-  // If somebody asks for it again, it begins at once.
+  // If somebody asks for the backup again, it begins at once.
   now = Date.parse('2026-05-05T00:00:00Z');
   server.backups.look();
   const { id, executionState, newBytes, bytes } = await until(() => newest('completed'));
   assert.deepEqual([id, executionState], [resting.id, undefined]);
-  // There was none before it.
+  // There was no backup before it.
   assert.ok(newBytes > bytes / 2);
 
   await set({ systemBackupAutomaticEnabled: true, systemBackupIntervalHours: 24 });
@@ -128,10 +128,10 @@ test('backups rest outside their hours, go on in them, and begin by themselves w
   });
   const [latest] = (await read()).backups.database;
   const end = now + performance.now() - begun;
-  // However long the server has been running.
+  // The backup's time is right, however long the server has been running.
   assert.deepEqual([latest?.id, Number(latest?.at) * 1000 <= end], [second, true]);
 
-  // Stopped while it rests, it is no longer said to rest.
+  // A backup that is stopped while it rests is no longer said to rest.
   await set(hours(5, 6));
   await start();
   const { id: third } = await until(() => newest('paused_window'));
@@ -151,7 +151,7 @@ test('a backup that can’t be restored any more isn’t said to be complete, an
   const [manifest = assert.fail()] = manifestsIn(place);
   const database = readManifest(manifest).files.find(({ path }) => path === DATABASE);
   truncateSync(chunkAt(place, database?.blocks[0] ?? ''), 100);
-  // Its first page changes with every other one.
+  // The first page of the database changes with every other one.
   await layAccount(server, 'Jonas');
   await start();
   const { id } = await until(async () => {

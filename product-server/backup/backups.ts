@@ -20,29 +20,32 @@ import { type Ending, type Running, runBackup } from './thread.ts';
 import { backupPolicy } from './window.ts';
 
 const HOUR = 3_600_000;
-/** In milliseconds: how often it looks whether one is due, or has to rest. */
+/** In milliseconds: how often the server looks whether a backup is due, or has to rest. */
 const POLL_INTERVAL = 2000;
-/** Nothing holds it back any more. */
+/** Nothing holds the backup back any more. */
 const GOES_ON = { executionState: undefined, pauseReason: undefined };
 
-/** What was made while the clock was far ahead says nothing of today. One that is set right by a little changes nothing. */
+/**
+ * A backup from a time when the clock was far ahead says nothing of today. A clock that is set right by a little
+ * changes nothing.
+ */
 export const hasCome = (at: number, now: number): boolean => at <= now + HOUR;
 
 export interface Backups {
-  /** Where they lie. */
+  /** The folder where the backups lie. */
   readonly place: string;
-  /** One can be made. */
+  /** Whether a backup can be made. */
   isReady(): boolean;
-  /** When they may run, and whether that is now. */
+  /** When backups may run, and whether that is now. */
   policy(): BackupWindowPolicy;
   schedule(): SystemBackup['schedule'];
-  /** The newest first. */
+  /** The newest job comes first. */
   jobs(): readonly SystemBackupJob[];
   isRunning(): boolean;
-  /** Begins nothing while there is one. Tells which it is. */
+  /** Begins a backup, unless there is one already. Gives its id. */
   start(): Promise<string>;
   cancel(id: string): Promise<void>;
-  /** Whether one is due, may go on, or has to rest. */
+  /** Looks whether a backup is due, may go on, or has to rest. */
   look(): void;
   /** Goes on with what was begun, and looks by itself from now on. */
   begin(): void;
@@ -51,7 +54,7 @@ export interface Backups {
 
 type Needs = Pick<Ground, 'database' | 'clock' | 'folder' | 'settings' | 'layers' | 'disk'>;
 
-/** `goesFirst`: something is under way for which they rest. */
+/** `goesFirst`: something is under way for which backups rest. */
 export function openBackups(
   { database, clock, folder, settings, layers, disk }: Needs,
   goesFirst: () => boolean = () => false,
@@ -68,7 +71,7 @@ export function openBackups(
   }
   const policy = () => policyAt(clock.now());
 
-  /** The next one by itself. What is due begins with the next look. */
+  /** When the next backup begins by itself. One that is due begins with the next look. */
   function nextAt(): number | undefined {
     const { systemBackupAutomaticEnabled: isOn, systemBackupIntervalHours: hours } = operating.now().values;
     if (!isOn) return undefined;
@@ -79,7 +82,7 @@ export function openBackups(
     return nextAllowedAt === undefined ? at : nextAllowedAt * 1000;
   }
 
-  /** Nothing waits for it; anyone who is told too little looks into the server's own output. */
+  /** Nobody waits until the list is written; anyone who is told too little looks into the server's own output. */
   const note = (id: string, changes: Parameters<typeof list.change>[1]) =>
     void list.change(id, { updated: seconds(clock.now()), ...changes }).catch(console.error);
 
@@ -89,7 +92,7 @@ export function openBackups(
     if (before !== state) note(id, { state, executionState: 'paused', pauseReason });
   }
 
-  /** A backup that is shown as complete can be restored. What one lacked may have come back. */
+  /** Judges all backups anew: one that is shown as complete can be restored, and what one lacked may have come back. */
   function judge(broken: ReadonlySet<string>): void {
     for (const { id, state: before, manifestSha256 } of list.all()) {
       const state = broken.has(id) ? 'failed' : 'completed';
@@ -103,7 +106,7 @@ export function openBackups(
     if (ending.kind !== 'rest') note(id, { ...GOES_ON, cancelRequested: undefined, ...afterBackup(ending, newBytes) });
   }
 
-  /** Also one that is only to end: it tidies up what it had begun when the server was killed. */
+  /** A backup that is only to end runs, too: it tidies up what it had begun when the server was killed. */
   async function run({ id, cancelRequested }: SystemBackupJob): Promise<void> {
     const backup = runBackup(id, {
       folder,

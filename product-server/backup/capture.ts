@@ -1,7 +1,6 @@
-// Makes a backup of the whole server while it runs: first people's files, then the database, then the files that came in
-// between. Until then none is cleared from the disk, so that whatever the database names is there.
-//
-// It may be killed at any moment: chunks and lists are whole or not there, and the next try goes on with what it has.
+// Makes a backup of the whole server while it runs: first people's files, then the database, then the files that came
+// in between. Until then no file is cleared from the disk, so that whatever the database names is there. The backup may
+// be killed at any moment: chunks and lists are whole or not there, and the next try goes on with what it has.
 import { join } from 'node:path';
 import { readChunks } from '../../platform/files/chunks.ts';
 import { entryAt, namesThere } from '../../platform/files/folders.ts';
@@ -23,25 +22,25 @@ import { type Losses, openUnfinished } from './unfinished.ts';
 const FOLDERS = ['pages', 'extension-packages'];
 /** The sign-ins that ended when the database could take nothing. */
 const SIGNED_OUT = 'signed-out';
-/** Of the database, most pages stay as they are: the smaller its chunks, the fewer are new. */
+/** Most pages of the database stay as they are: the smaller its chunks, the fewer are new. */
 const PIECE = 65_536;
-/** After so many bytes it looks again how much room there is. */
+/** After so many bytes, the backup looks again how much room there is. */
 const STRIDE = 16_777_216;
 
 export interface Progress {
   readonly phase: 'files' | 'sqlite';
   readonly files: number;
   readonly bytes: number;
-  /** Written anew; the rest was there. */
+  /** Bytes that were written anew; the rest was there. */
   readonly newBytes: number;
 }
 
 export interface CaptureHost {
-  /** Fails where it has to end for now. What it has of the database counts only once it has all of it. */
+  /** Fails where the backup has to end for now. What it has of the database counts only once it has all of it. */
   mayGoOn(phase: Progress['phase']): void;
-  /** Bytes that may still be written. */
+  /** How many bytes may still be written. */
   room(): Promise<number>;
-  /** While it runs, the server clears no file from its disk. */
+  /** While `work` runs, the server clears no file from its disk. */
   holding<T>(work: () => Promise<T>): Promise<T>;
   told(progress: Progress): void;
 }
@@ -122,12 +121,12 @@ export async function capture(
       unfinished.note(file, fresh);
       add(file);
     } catch (error) {
-      // Deleted meanwhile, or lost long ago.
+      // The file was deleted meanwhile, or lost long ago.
       if (!isGone(error)) throw error;
       if (isNeeded) missingUploads++;
     }
   }
-  /** These never change either, once they are whole. */
+  /** The files in these folders never change either, once they are whole. */
   async function takeFolder(path: string): Promise<void> {
     const from = join(folder, path);
     const entry = entryAt(from);
@@ -162,13 +161,13 @@ export async function capture(
   }
 
   async function run(): Promise<CapturedBackup> {
-    // Of one that was killed.
+    // A backup that was killed may have left its copy.
     removeDatabase(copy);
     const [done] = manifestsIn(place).filter((manifest) => manifest.id === id);
     const summary = done && (await summaryOf(done));
     if (summary) return { ...done, summary, lost: unfinished.lost() };
     for (const name of filesNamedNow(join(folder, DATABASE))) await takeUpload(name, false);
-    // Some may be cleared before the database is done, which still names them.
+    // Some of these files may be cleared before the database is done, which still names them.
     for (const path of FOLDERS) await takeFolder(path);
     phase = 'sqlite';
     tell();

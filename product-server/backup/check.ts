@@ -6,7 +6,7 @@ import { DamagedManifest, type ManifestFile, readManifest } from './manifests.ts
 export interface Check {
   /** "late" when the time was over first. */
   readonly state: 'sound' | 'damaged' | 'late';
-  /** Files, and those of them that aren't what they were. */
+  /** How many files there are, and how many of them aren't what they were. */
   readonly files: number;
   readonly damaged: number;
 }

@@ -17,10 +17,10 @@ export const sumOf = (bytes: Uint8Array): string => hash('sha256', bytes);
 const damagedIn = (place: string): string => join(place, 'damaged');
 export const chunkAt = (place: string, name: string): string => join(place, 'blocks', name.slice(0, 2), name);
 
-/** In milliseconds: how long nobody reads one, at most. */
+/** In milliseconds: for how long nobody reads a chunk, at most. */
 const MONTH = 2_592_000_000;
 
-/** What was written at the same time is read at different ones, from the month's middle to its end. */
+/** Chunks that were written at the same time are read at different ones, from the month's middle to its end. */
 const restOf = (name: string): number => (MONTH * (1 + Number.parseInt(name.slice(0, 4), 16) / 0xffff)) / 2;
 
 interface Pieces {
@@ -30,15 +30,20 @@ interface Pieces {
 
 export interface Chunks {
   isThere(name: string): boolean;
-  /** All chunks of a file are there, and together as long as it is. Otherwise the damaged ones no longer count. */
+  /**
+   * Whether all chunks of a file are there, and together as long as it is. Otherwise the damaged ones no longer count.
+   */
   has(file: Pieces): boolean;
-  /** Tells its name, and whether it had to be written. `compared`: one that is there is read, and not taken on trust. */
+  /**
+   * Tells the chunk's name, and whether it had to be written. `compared`: a chunk that is there is read, and not taken
+   * on trust.
+   */
   keep(bytes: Uint8Array, compared?: boolean): { readonly name: string; readonly isNew: boolean };
-  /** Those that have to be read again. */
+  /** The chunks that have to be read again. */
   due(now: number): readonly string[];
-  /** Reads it. One that is damaged no longer counts: it is written anew as soon as its bytes are found. */
+  /** Reads a chunk. A damaged one no longer counts: it is written anew as soon as its bytes are found. */
   check(name: string, now: number): void;
-  /** From now on all that were kept outlive a power cut. */
+  /** From now on, all chunks that were kept outlive a power cut. */
   settle(): void;
   removeAllBut(used: ReadonlySet<string>): void;
 }
@@ -48,7 +53,7 @@ export function openChunks(place: string, io: Writing = writing): Chunks {
   io.mkdirSync(chunksFolder, { recursive: true, mode: 0o700 });
   const nextFile = join(chunksFolder, 'next');
   const folders = new Set(listFolder(chunksFolder).filter((name) => name.length === 2));
-  /** How long they are, and when they were written or read. */
+  /** How long the chunks are, and when they were written or read. */
   const storedChunks = new Map<string, { readonly size: number; readonly changedAt: number }>();
   for (const name of [...folders].flatMap((folder) => namesIn(join(chunksFolder, folder)))) {
     const entry = entryAt(chunkAt(place, name));
@@ -86,7 +91,7 @@ export function openChunks(place: string, io: Writing = writing): Chunks {
     has({ size, blocks }) {
       if (!blocks.every((name) => storedChunks.has(name))) return false;
       if (blocks.reduce((sum, name) => sum + (storedChunks.get(name)?.size ?? 0), 0) === size) return true;
-      // Only their bytes tell which one it is.
+      // Only the bytes of the chunks tell which one is damaged.
       blocks.forEach(isSound);
       return false;
     },
@@ -105,7 +110,7 @@ export function openChunks(place: string, io: Writing = writing): Chunks {
       if (isSound(name)) utimesSync(chunkAt(place, name), now / 1000, now / 1000);
     },
     settle() {
-      // Those of a backup that was killed, too.
+      // The folders hold chunks of a backup that was killed, too.
       for (const folder of folders) flushFolder(join(chunksFolder, folder), io);
       for (const folder of [chunksFolder, place]) flushFolder(folder, io);
     },
@@ -122,7 +127,7 @@ export function openChunks(place: string, io: Writing = writing): Chunks {
 }
 
 export class DamagedChunk extends Error {
-  /** It could be read, and has other bytes. */
+  /** The chunk could be read, and has other bytes. */
   readonly isChanged: boolean;
   constructor(name: string, cause?: unknown) {
     super(`This block of a backup isn't what it was: ${name}`, { cause });
@@ -130,7 +135,7 @@ export class DamagedChunk extends Error {
   }
 }
 
-/** One that is missing, changed or can't be read fails. */
+/** Fails for a chunk that is missing, changed or can't be read. */
 export function readChunk(place: string, name: string): Buffer {
   let bytes: Buffer;
   try {
@@ -142,7 +147,9 @@ export function readChunk(place: string, name: string): Buffer {
   return bytes;
 }
 
-/** Nobody can use it any more. Out of the way, it is written anew by the next backup that finds its bytes. */
+/**
+ * Nobody can use a damaged chunk any more. Out of the way, it is written anew by the next backup that finds its bytes.
+ */
 export function setAside(place: string, name: string): void {
   try {
     ensureFolder(damagedIn(place));

@@ -1,13 +1,14 @@
-// A copy of the database as it was at one moment, while others write. On the server's own connection it would make them
-// wait, and on another one it would begin anew with each write: it needs one that holds on to its moment.
+// A copy of the database as it was at one moment, while others write. Made on the server's own connection, it would
+// make them wait, and on an ordinary other one it would begin anew with each write: it needs a connection that holds on
+// to its moment.
 import { closeSync, fdatasyncSync, openSync } from 'node:fs';
 import { backup, DatabaseSync } from 'node:sqlite';
 import { removePatiently } from '../../platform/files/safe-write.ts';
 
-/** Some four megabytes: other work that needs one of the process's few threads for files soon has it. */
+/** Some four megabytes at a time: other work that needs one of the process's few threads for files soon has it. */
 const PAGES = 1000;
 
-/** Bytes. */
+/** In bytes. */
 export function sizeOfDatabase(file: string): number {
   const database = new DatabaseSync(file, { timeout: 5000 });
   try {
@@ -20,7 +21,7 @@ export function sizeOfDatabase(file: string): number {
   }
 }
 
-/** What one that broke off has left, too. */
+/** Removes what a copy that broke off has left, too. */
 export function removeDatabase(file: string): void {
   for (const each of [file, `${file}-wal`, `${file}-shm`, `${file}-journal`]) removePatiently(each);
 }
@@ -47,7 +48,7 @@ function flushFile(path: string): void {
 
 export class FaultyDatabase extends Error {}
 
-/** Of the files that people uploaded, those that it names. Fails where SQLite finds a fault. */
+/** Gives the uploaded files that the database names. Fails where SQLite finds a fault. */
 export function filesNamedIn(file: string): string[] {
   const database = new DatabaseSync(file);
   try {

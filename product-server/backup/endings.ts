@@ -11,7 +11,7 @@ const FAULTY =
   'SQLite findet in der Datenbank einen Fehler. Diese Sicherung zählt nicht; die früheren bleiben, wie sie sind.';
 const FAILED = 'Ein unerwarteter Fehler hat die Sicherung angehalten. Er steht in der Ausgabe des Servers.';
 
-/** More names help nobody. */
+/** More names than these help nobody. */
 const NAMED = 5;
 
 const listed = (names: readonly string[]) =>
@@ -32,7 +32,7 @@ type Ended = { readonly [Key in keyof SystemBackupJob]?: SystemBackupJob[Key] | 
 
 const failed = (error: string): Ended => ({ state: 'failed', phase: 'failed', error });
 
-/** `written`: its new bytes. */
+/** `written`: how many bytes the backup wrote anew. */
 export function afterBackup(ending: Exclude<Ending, { readonly kind: 'rest' }>, written: number): Ended {
   switch (ending.kind) {
     case 'stop':

@@ -9,18 +9,18 @@ import { createSerialQueue } from '../../app/shared/serial-queue.ts';
 import { makeFolder, moveFile } from '../../platform/files/long-file.ts';
 
 const KEPT = 50;
-/** For people: a line for each beginning and end. */
+/** The log is for people: a line for each beginning and end. */
 export const BACKUP_LOG = 'backups/protokoll.txt';
 
-/** What is undefined from now on is told no more. */
+/** A field that is undefined here is told no more. */
 type Changes = { readonly [Key in keyof SystemBackupJob]?: SystemBackupJob[Key] | undefined };
 
 export interface JobList {
   all(): readonly SystemBackupJob[];
-  /** Done once it outlives the server. */
+  /** Done once the job outlives the server. */
   add(job: SystemBackupJob): Promise<void>;
   change(id: string, changes: Changes): Promise<void>;
-  /** Only until the server ends. */
+  /** These changes last only until the server ends. */
   tell(id: string, changes: Changes): void;
 }
 
@@ -51,7 +51,7 @@ export function openJobList(folder: string): JobList {
       try {
         await keep(job);
       } catch (error) {
-        // Nobody was told that it begins.
+        // Nobody was told that the backup begins.
         jobs = before;
         throw error;
       }

@@ -8,7 +8,7 @@ import { readWhole, sumOf } from './chunks.ts';
 export const DATABASE = 'server.sqlite';
 
 export interface KeptFile {
-  /** In the server's folder. */
+  /** The path in the server's folder. */
   readonly path: string;
   readonly size: number;
   readonly blocks: readonly string[];
@@ -16,7 +16,7 @@ export interface KeptFile {
 
 export interface Summary {
   readonly format: 1;
-  /** Of its job. */
+  /** The id of the backup's job. */
   readonly id: string;
   /** In milliseconds. */
   readonly at: number;
@@ -28,7 +28,7 @@ export interface Summary {
 
 export interface ManifestFile {
   readonly path: string;
-  /** For people: when it was made. */
+  /** A name for people: it says when the backup was made. */
   readonly name: string;
   readonly id: string;
   readonly sha256: string;
@@ -40,7 +40,10 @@ const SUMMARY_LENGTH = 1000;
 export const nameAt = (at: number) =>
   `tivora-${new Date(at).toISOString().slice(0, 19).replace('T', '-').replaceAll(':', '')}`;
 
-/** The newest first. Fails where nobody can tell which there are: what they need would count as left over. */
+/**
+ * Gives the newest first. Fails where nobody can tell which lists there are: the chunks that they need would count as
+ * left over.
+ */
 export function manifestsIn(place: string): ManifestFile[] {
   const folder = join(place, 'manifests');
   return namesThere(folder)
@@ -85,7 +88,7 @@ export function readManifest({ path, sha256 }: ManifestFile): {
   return { summary: summary as Summary, files: files as KeptFile[] };
 }
 
-/** Without reading all of it. Nothing of one that can't be read. */
+/** Reads the beginning of the list alone. Gives nothing for a list that can't be read. */
 export async function summaryOf({ path }: ManifestFile): Promise<Summary | undefined> {
   try {
     const file = await open(path);
@@ -100,7 +103,7 @@ export async function summaryOf({ path }: ManifestFile): Promise<Summary | undef
   }
 }
 
-/** Without what broke off in the middle of a line. */
+/** Leaves out what broke off in the middle of a line. */
 export function linesIn(bytes: Buffer): unknown[] {
   const lines: unknown[] = [];
   for (let start = 0; ; ) {

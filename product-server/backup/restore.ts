@@ -1,5 +1,6 @@
 // Fills an empty folder with what a backup holds, and checks each chunk on its way. The database comes last. Until then
-// a log stands for it, beside which no server starts: where this breaks off, one would begin anew, without any account.
+// a log stands in its place, beside which no server starts: if the work breaks off, a server would begin anew there,
+// without any account.
 import { dirname, join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { ensureFolder, listFolder } from '../../platform/files/folders.ts';
@@ -8,19 +9,22 @@ import { seconds } from '../seconds.ts';
 import { DamagedChunk, readChunk } from './chunks.ts';
 import { DATABASE, DamagedManifest, type KeptFile, manifestsIn, readManifest } from './manifests.ts';
 
-/** Tells the server that begins there when the backup was made. So does the database: somebody may take nothing else. */
+/**
+ * This file tells the server that begins there when the backup was made. The database tells it, too: somebody may take
+ * nothing else.
+ */
 export const RESTORED = 'restored.json';
 
-/** In milliseconds, but whole seconds. Nothing: it never came from a backup. */
+/** The backup's time in milliseconds, in whole seconds. Gives nothing for a database that never came from a backup. */
 export function backupNotedIn(database: DatabaseSync): number | undefined {
   const { application_id: noted } = database.prepare('PRAGMA application_id').get() ?? {};
-  // It has a sign, and would end in 2038.
+  // SQLite reads this number with a sign: its time would end in 2038.
   return noted ? (Number(noted) >>> 0) * 1000 : undefined;
 }
-/** Where the file has that number, by SQLite's format. */
+/** Where the file of a database has that number, by SQLite's format. */
 const NOTED_AT = 68;
 
-/** For the one who started it. */
+/** Its message is for whoever started the restoring. */
 export class CannotRestore extends Error {}
 
 /** No list leads out of the folder that it fills. */
@@ -39,7 +43,7 @@ function backupOf(place: string, id: string): ReturnType<typeof readManifest> {
   return backup;
 }
 
-/** Tells which of people's files the backup itself has lost. */
+/** Tells which of people's files are lost, as they are damaged in the backup. */
 export function restore(place: string, id: string, target: string): readonly string[] {
   const { files, summary } = backupOf(place, id);
   ensureFolder(target);
@@ -85,7 +89,7 @@ export function restore(place: string, id: string, target: string): readonly str
   return lostFiles;
 }
 
-/** As the server's start asks for it: `ID=FOLDER`. Tells how its process ends. */
+/** Takes the order as the server's start gives it: `ID=FOLDER`. Gives the exit code of the process. */
 export function restoreAs(folder: string, order: string): number {
   const [id = '', ...rest] = order.split('=');
   const target = rest.join('=');

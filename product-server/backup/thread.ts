@@ -3,7 +3,7 @@ import { isMainThread, parentPort, Worker, workerData } from 'node:worker_thread
 import { type CapturedBackup, type CaptureHost, capture, NoRoom, type Progress } from './capture.ts';
 import { FaultyDatabase } from './database-copy.ts';
 
-/** "rest" goes on another time. */
+/** After "rest", the backup goes on another time. */
 const WISHES = ['go on', 'rest', 'stop'] as const;
 export type BackupCommand = (typeof WISHES)[number];
 
@@ -16,9 +16,9 @@ export type Ending =
 interface Duty {
   readonly id: string;
   readonly folder: string;
-  /** When it began, by the server's clock. */
+  /** When the backup began, by the server's clock. */
   readonly begun: number;
-  /** One of `WISHES`. */
+  /** One of `WISHES`, by its place there. */
   readonly wish: Int32Array;
 }
 type Question = 'room' | 'hold' | 'release';
@@ -30,7 +30,7 @@ type Message =
 export interface Running {
   readonly ended: Promise<Ending>;
   wish(wish: BackupCommand): void;
-  /** As if it were killed. */
+  /** Ends the thread as if it were killed. */
   close(): Promise<unknown>;
 }
 
@@ -73,7 +73,7 @@ export function runBackup(id: string, { folder, begun, room, hold, told: reportP
   };
 }
 
-/** In milliseconds. */
+/** In milliseconds: how often the thread tells how far it is. */
 const REPORT_INTERVAL = 500;
 
 class Interrupted extends Error {
@@ -87,13 +87,13 @@ class Interrupted extends Error {
 async function work(port: NonNullable<typeof parentPort>): Promise<void> {
   const { id, folder, begun, wish }: Duty = workerData;
   const tell = (message: Message) => port.postMessage(message);
-  /** One question at a time. */
+  /** Only one question may be open at a time. */
   const ask = (asks: Question) =>
     new Promise<unknown>((done) => {
       port.once('message', done);
       tell({ asks });
     });
-  // Here, too, it counts from the start of the whole server.
+  // The thread's own clock counts from the start of the whole server, too.
   const start = performance.now();
   let toldAt = 0;
   let phase: Progress['phase'] | undefined;
@@ -122,7 +122,7 @@ async function work(port: NonNullable<typeof parentPort>): Promise<void> {
   };
   try {
     const captured = await capture(id, folder, around, () => begun + Math.round(performance.now() - start));
-    // What was written since it last told.
+    // This tells what was written since the last word.
     if (newest) tell({ progress: newest });
     tell({ ending: { kind: 'done', captured } });
   } catch (error) {

@@ -1,31 +1,31 @@
-// What people upload never changes: a file that a backup has read is not read again, neither by the next one nor by one
-// that goes on after it broke off. Each notes at once which files it has.
+// What people upload never changes: a file that a backup has read is not read again, neither by the next backup nor by
+// one that goes on after it broke off. Each backup notes at once which files it has.
 import { join } from 'node:path';
 import { namesThere } from '../../platform/files/folders.ts';
 import { removePatiently, type Writing, writing } from '../../platform/files/safe-write.ts';
 import { type Chunks, readWhole } from './chunks.ts';
 import { DATABASE, type KeptFile, linesIn, type ManifestFile, manifestsIn, nameAt, readManifest } from './manifests.ts';
 
-/** What backups can't give back any more, and the server neither. */
+/** What backups can't give back any more, nor the server itself. */
 export interface Losses {
-  /** Those without their list or their database: nothing can be restored from them. */
+  /** Backups without their list or their database: nothing can be restored from them. */
   readonly backups: readonly Pick<ManifestFile, 'id' | 'name'>[];
-  /** Of the others, by their path: the newest one that should have them. */
+  /** Lost files of the other backups, by their path: each with the newest backup that should have it. */
   readonly files: ReadonlyMap<string, string>;
 }
 
-/** `fresh`: the bytes that had to be written for it. */
+/** `fresh`: the bytes that had to be written for the file. */
 type Note = KeptFile & { readonly fresh: number };
 
 export interface Unfinished {
-  /** All of its chunks are there. */
+  /** Finds a file of which all chunks are there. */
   find(path: string): KeptFile | undefined;
   note(file: KeptFile, fresh: number): void;
-  /** What this backup had written before it broke off. */
+  /** How many bytes this backup had written before it broke off. */
   readonly fresh: number;
   /** What is damaged, and wasn't found again. */
   lost(): Losses;
-  /** Once there is a manifest. */
+  /** To be called once there is a manifest. */
   forget(): void;
   close(): void;
 }
@@ -43,12 +43,12 @@ export function openUnfinished(
   const notes = new Map(names.map((name) => [name, linesIn(readWhole(join(folder, name))) as Note[]]));
   const usedChunks = new Set([...notes.values()].flat().flatMap((file) => file.blocks));
   const manifests = manifestsIn(place);
-  // One that was made while the clock was ahead would stay the newest until then.
+  // A backup that was made while the clock was ahead would stay the newest until then.
   const newest = manifests.find(({ name }) => name <= nameAt(now)) ?? manifests[0];
   let newestFiles: readonly KeptFile[] = [];
   let isReadable = true;
   const lackingChunks = new Set<string>();
-  // One at a time: together they may be long.
+  // The lists are read one at a time: together they may be long.
   for (const manifest of manifests) {
     const files = filesOf(manifest);
     if (!files) isReadable = false;
@@ -59,11 +59,11 @@ export function openUnfinished(
     }
   }
   const fileByPath = new Map([newestFiles, ...notes.values()].flat().map((file) => [file.path, file]));
-  // What no backup needs any more. Where one can't be read, nobody knows what that is.
+  // Clears chunks that no backup needs any more. Where a list can't be read, nobody knows which these are.
   if (!notes.has(ownJournal) && isReadable) chunks.removeAllBut(usedChunks);
 
   const journal = io.openSync(join(folder, ownJournal), 'a', 0o600);
-  // One that broke off in the middle of a line.
+  // The last line may have broken off in its middle.
   io.writeSync(journal, Buffer.from('\n'));
   return {
     fresh: (notes.get(ownJournal) ?? []).reduce((sum, { fresh }) => sum + fresh, 0),

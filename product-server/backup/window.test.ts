@@ -16,7 +16,7 @@ test('backups run within their window, by the clock in Berlin', () => {
     ['22:00', '23:59', '2026-07-01T22:00Z', false, '2026-07-02T20:00Z'],
     ['01:00', '05:00', '2026-01-10T03:59:59Z', true, '2026-01-10T04:00Z'],
     ['01:00', '05:00', '2026-01-10T04:00Z', false, '2026-01-11T00:00Z'],
-    // The night that is an hour short, and the one that is an hour longer.
+    // One night is an hour short, and one an hour longer.
     ['01:00', '05:00', '2026-03-29T00:30Z', true, '2026-03-29T03:00Z'],
     ['04:00', '05:00', '2026-03-28T12:00Z', false, '2026-03-29T02:00Z'],
     ['04:00', '05:00', '2026-10-24T12:00Z', false, '2026-10-25T03:00Z'],

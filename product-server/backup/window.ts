@@ -29,7 +29,10 @@ function next(minute: number, from: number): number {
 
 type Hours = Pick<Operating, 'systemBackupWindowStartMinute' | 'systemBackupWindowEndMinute'>;
 
-/** The day's last minute ends it: from 00:00 to 23:59 is always. `yields` while something goes first. */
+/**
+ * A window that ends with the day's last minute lasts until midnight: from 00:00 to 23:59 is always. `yields` while
+ * something goes first.
+ */
 export function backupPolicy(hours: Hours, revision: number, now: number, yields = false): BackupWindowPolicy {
   const { systemBackupWindowStartMinute: startMinute, systemBackupWindowEndMinute: endMinute } = hours;
   const end = endMinute === DAY - 1 ? DAY : endMinute;

@@ -10,7 +10,7 @@ import type { ManifestFile } from './manifests.ts';
 export interface FolderSize {
   readonly bytes: number;
   readonly files: number;
-  /** The count didn't end at its limit. */
+  /** Whether everything was counted: the count ends at a limit. */
   readonly complete: boolean;
 }
 
@@ -25,7 +25,7 @@ export interface Tasks {
 type Task<Kind extends keyof Tasks> = { readonly kind: Kind } & Tasks[Kind]['in'];
 
 export interface RunningTask<Found> {
-  /** Nothing before the first word. */
+  /** Gives nothing before the task's first word. */
   now(): Found | undefined;
   readonly ended: Promise<Found>;
 }
@@ -44,9 +44,9 @@ export function startTask<Kind extends keyof Tasks>(task: Task<Kind>): RunningTa
   return { now: () => latestFinding, ended };
 }
 
-/** More than these take too long to count. */
+/** More files than these take too long to count. */
 const MOST = 1_000_000;
-/** In milliseconds. */
+/** In milliseconds: how often a task tells how far it is. */
 const REPORT_INTERVAL = 50;
 
 function measure(folder: string, tell: (found: Tasks['measure']['out']) => void): Tasks['measure']['out'] {
