@@ -6,12 +6,12 @@ const inStore = (version: string | null) => (version ? { published: true, versio
 
 export const DOCUMENTS: Readonly<Record<string, object>> = {
   '/versions.json': {
-    // In the stores, for the app.
+    // The versions in the stores, for the app.
     officialPlugins: { schema: 1, chromium: inStore(chromium), firefox: inStore(firefox) },
-    // On the download page, for the extension itself.
+    // The versions on the download page, for the extension itself.
     chromium: { version: BUILT.chromium },
     firefox: { version: BUILT.firefox },
   },
-  /** The popup's colours and notices: the built-in ones, and none. */
+  /** The popup's colours and notices: the colours are the built-in ones, and there are no notices. */
   '/browser-extension-appearance.json': { schema: 1 },
 };

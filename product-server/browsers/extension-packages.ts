@@ -12,7 +12,7 @@ import { zip } from '../zip.ts';
 export interface ExtensionPackage {
   readonly platform: Platform;
   readonly version: string;
-  /** What it had when it was packed. */
+  /** The checksum of the package when it was packed. */
   readonly sha256: string;
   readonly bytes: number;
 }
@@ -20,9 +20,9 @@ export interface ExtensionPackage {
 export interface ExtensionPackages {
   /** The build as it is now; nothing where nobody has built any. */
   prepared(platform: Platform): Promise<ExtensionPackage | undefined>;
-  /** All that were ever prepared, the newest first; very old ones go. */
+  /** Gives all packages that were ever prepared, the newest first; very old ones go. */
   kept(): Promise<readonly ExtensionPackage[]>;
-  /** Nothing when its bytes are no longer what they were. */
+  /** Gives nothing when the package's bytes are no longer what they were. */
   read(wanted: ExtensionPackage): Promise<Buffer | undefined>;
 }
 
@@ -43,7 +43,7 @@ async function filesIn(folder: string) {
       const path = join(parentPath, name);
       const { size = 0, mtimeMs } = (await stat(path).catch(undefinedIfMissing)) ?? {};
       const place = path.slice(folder.length + 1).replaceAll('\\', '/');
-      // One that was being written has another name by now.
+      // A file that was being written has another name by now.
       return mtimeMs === undefined ? [] : [{ path, name: place, size, mtimeMs }];
     });
   return (await Promise.all(files)).flat();
@@ -78,7 +78,7 @@ export function openExtensionPackages(folder: string, builds: string | undefined
     const archive = await buffer(zip(entries));
     const made = { platform, version, sha256: sha256(archive), bytes: archive.length };
     await makeFolder(place);
-    // Anyone who reads it meanwhile has the old one whole.
+    // Anyone who reads the package meanwhile has the old one whole.
     const target = join(place, nameOf(made));
     await writeFile(`${target}.part`, archive, { flush: true });
     await moveFile(`${target}.part`, target);
@@ -96,13 +96,13 @@ export function openExtensionPackages(folder: string, builds: string | undefined
       if (known?.look === look) return known.made;
       const made = pack(platform, files);
       packedByPlatform.set(platform, { look, made });
-      // It was only just being built.
+      // The build may only just have been under way: the next request tries again.
       made.catch(() => packedByPlatform.delete(platform));
       return made;
     },
     async read(wanted) {
       const bytes = await readFile(join(place, nameOf(wanted))).catch(undefinedIfMissing);
-      // Somebody cleared the disk: as long as there is its build, it is packed once more.
+      // Somebody cleared the disk: as long as the build is there, it is packed once more.
       if (!bytes) packedByPlatform.delete(wanted.platform);
       return bytes && sha256(bytes) === wanted.sha256 ? bytes : undefined;
     },

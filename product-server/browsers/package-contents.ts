@@ -11,7 +11,7 @@ export interface PackageContents {
   readonly data: readonly string[];
   /** The oldest browser that it runs in. */
   readonly browser: string;
-  /** By language, and then by the keys of the texts. */
+  /** The texts by language, and then by their keys. */
   readonly texts: Readonly<Record<string, Readonly<Record<string, string>>>>;
   readonly icons: readonly { readonly file: string; readonly bytes: Buffer }[];
 }
@@ -47,6 +47,6 @@ export function contentsOf(archive: Buffer): PackageContents {
   };
 }
 
-/** As the stores show them. */
+/** The keys of the name and the description that the stores show. */
 export const NAME = 'extensionName';
 export const DESCRIPTION = 'extensionDescription';

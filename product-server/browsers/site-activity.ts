@@ -14,9 +14,9 @@ import { layerId as hash } from '../schemas.ts';
 import { createVisitors } from './visitors.ts';
 
 const MOST_PAGES = 200;
-/** As many pages as there may be, each with the longest address. */
+/** In bytes: as many pages as there may be, each with the longest address. */
 const LONGEST_LIST = 2_097_152;
-/** Of one network: a thousand browsers report every 25 seconds, and ask about what they open. */
+/** Requests from one network in a minute: a thousand browsers report every 25 seconds, and ask about what they open. */
 const MOST_REQUESTS = 10_000;
 const MINUTE = 60_000;
 const MOMENT = 1000;
