@@ -11,7 +11,7 @@ import { createListener } from './listener.ts';
 import { openMessages } from './messages.ts';
 import { createParticipants } from './participants.ts';
 
-/** What tells one run of a program from all others. It is remembered, and anybody can make it up. */
+/** An id that tells one run of a program from all others. It is remembered, and anybody can make it up. */
 const instance = text(100);
 /** The browser extensions that the app has: told with each request. Nobody waits for a chat because of them. */
 const plugins = exactOptional(fallback(array(object({ instance, version: string(), platform: string() })), []));
@@ -59,7 +59,7 @@ export const openChat: OpenEndpoint = (ground) => {
   }
   const bring = (connection: Connection, plugins: readonly ClientInfo[] = []) =>
     connections.apps.with(runOf(connection), plugins.slice(0, MOST_PLUGINS));
-  /** Authors who hear of their own message take that for its confirmation. */
+  /** A reply with news is no mere reading: authors who hear of their own message take that for its confirmation. */
   async function replyWithEvents(connection: Connection, since: number, answer?: object): Promise<ReadyJson> {
     const { events, cursor } = await connections.take(connection, since);
     const isOld = answer === undefined && events.length === 0;

@@ -6,9 +6,9 @@ import { type Ground, Refused } from '../endpoint.ts';
 export interface BlockedPeople {
   set(owner: string, target: string, on: boolean): void;
   of(owner: string): readonly string[];
-  /** One of them has blocked the other. */
+  /** Whether one of them has blocked the other. */
   between(one: string, other: string): boolean;
-  /** All of whom that is true. */
+  /** Everybody whom the person has blocked, or who has blocked them. */
   apartFrom(person: string): ReadonlySet<string>;
 }
 

@@ -12,7 +12,7 @@ import { createPlaces, isGuest } from './places.ts';
 import { createRunningApps, type RunningApps } from './running-apps.ts';
 
 const IDLE_TIMEOUT = 30_000;
-/** A client that leaves so much unheard has to come again, and then gets the histories. */
+/** A client that leaves so many events unheard has to come again, and then gets the histories. */
 const MOST_WAITING = 5000;
 
 /** The page or the site that a room belongs to. */
@@ -20,7 +20,7 @@ export type RoomPlace = PageRoom & { readonly scope: 'page' | 'site' };
 
 export interface Room {
   readonly id: string;
-  /** The community chat has none. */
+  /** The community chat belongs to no place. */
   readonly place: RoomPlace | undefined;
   /** Each person with the connections of their devices: whoever counts a room counts people. */
   readonly people: Map<string, Set<Connection>>;
@@ -34,12 +34,12 @@ export interface Connection {
   readonly app: string;
   readonly version: string;
   readonly platform: string;
-  /** From where it was opened. */
+  /** The network from which the connection was opened. */
   readonly network: string;
   name: string;
   /** The token of a member's app. */
   signIn: string;
-  /** With the number of people there that the client knows. */
+  /** Each room stands with the number of people there that the client knows. */
   readonly rooms: Map<string, { readonly room: Room; told: number }>;
   lastHeard: number;
   readonly pending: PendingEvents;
@@ -50,20 +50,20 @@ export interface Connections {
   open(person: string | undefined, app?: string, version?: string, network?: string, platform?: string): Connection;
   find(session: string): Connection | undefined;
   tell(connection: Connection, news: PendingEvent): void;
-  /** To everybody in the room. One person may hear more. */
+  /** Tells everybody in the room. One person may hear more. */
   spread(room: string, news: PendingEvent, own?: { readonly person: string; readonly news: PendingEvent }): void;
   /** Who is in the room, with the connections of their devices. */
   people(room: string): Room['people'];
   all(): Iterable<Connection>;
   rooms(): Iterable<Room>;
-  /** How many chats it may have open at once: guests of one network share them. */
+  /** How many chats the connection may have open at once: guests of one network share them. */
   mostChats(connection: Connection): number;
   join(connection: Connection, room: string, place?: RoomPlace): void;
   leave(connection: Connection, room: string): void;
-  /** What the client hasn't heard yet, after it confirmed the rest. */
+  /** Gives what the client hasn't heard yet, after it confirmed the rest. */
   take(connection: Connection, since: number): ReturnType<PendingEvents['next']>;
   end(connection: Connection): void;
-  /** With every app that the person has, or with that of one sign-in. */
+  /** Ends the connections of every app that the person has, or those of one sign-in. */
   endAll(person: string, signIn?: string): void;
   close(): void;
 }
@@ -102,7 +102,7 @@ export function createConnections(clock: Clock = systemClock): Connections {
   return {
     apps,
     open(person, app = '', version = '', network = '', platform = '') {
-      // An app has one connection: one that comes again has lost the one before, and would count twice until its
+      // An app has one connection: when it comes again, it has lost the one before, which would count twice until its
       // silence tells.
       if (app) {
         for (const before of sessions.values()) if (before.app === app && before.person === person) end(before);
@@ -174,7 +174,7 @@ export function createConnections(clock: Clock = systemClock): Connections {
   };
 }
 
-/** By what an app is counted, however often it connects anew. */
+/** The name by which an app is counted, however often it connects anew. */
 export const runOf = ({ app, session }: Connection): string => app || session;
 
 export const authorOf = (connection: Connection): Author => {

@@ -35,9 +35,9 @@ test('one machine empties no chat, however many guests it makes up; a class fill
     return refused;
   }
   const reader = await come('reader');
-  /** As an app does that was there all the time: it shows the newest ones. */
+  /** What an app shows that was there all the time: the newest messages. */
   let shown: readonly ChatMessage[] = [];
-  /** How many there are for those who were there, and for those who come now. */
+  /** How many of the messages there are for those who were there, and for those who come now. */
   async function find(text: string): Promise<readonly number[]> {
     for (const event of (await reader.call('poll')).events as ServerMessage[]) {
       if (event.type === 'message') shown = [...shown, event.message].slice(-KEPT_MESSAGES);

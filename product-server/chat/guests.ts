@@ -10,12 +10,12 @@ import { small } from '../text-functions.ts';
 export const guestOf = (key: string): string => `g:${sha256(`guest:${key}`).slice(0, 32)}`;
 
 export interface Guests {
-  /** With a key, and without a sign-in. */
+  /** A guest came with a key, and without a sign-in. */
   came(guest: string, network: string): void;
-  /** Still there: written down once a minute at most. */
+  /** The guest is still there: this is written down once a minute at most. */
   stays(guest: string): void;
   calls(guest: string, name: string): void;
-  /** Came before. */
+  /** Whether the guest came before. */
   isKnown(guest: string): boolean;
   /** This member has the guest's key in their app. */
   belongs(guest: string, account: string): void;
@@ -28,7 +28,7 @@ const HOUR = 60 * MINUTE;
  * disk.
  */
 const MOST_NEW = 1000;
-/** Until they say how they are called. */
+/** What guests are called until they say their name. */
 export const NAMELESS = 'Gast';
 
 const STEPS = [

@@ -37,11 +37,14 @@ import { createPages, passage } from './passages.ts';
 import type { PendingEvent } from './pending-events.ts';
 import { isGuest } from './places.ts';
 
-/** Messages in that many milliseconds: of one person, however many connections they have, and of one network. */
+/**
+ * How many messages are allowed within that many milliseconds: of one person, however many connections they have, and
+ * of one network.
+ */
 const PACE = { ofOne: 12, ofNetwork: 300, within: 10_000 };
 /**
- * What one member, or all guests of one network, may leave on the disk: there are as many rooms to write in, and names to
- * block, as somebody makes up.
+ * How many messages and blocks one member, or all guests of one network, may leave on the disk: there are as many rooms
+ * to write in, and names to block, as somebody makes up.
  */
 const MOST_A_DAY = 50_000;
 const DAY = 86_400_000;
@@ -88,7 +91,7 @@ export function createListener(
   const passDailyLimit = (connection: Connection) =>
     dailyLimit.pass(isGuest(connection) ? connection.network : connection.person, 'Der Server ist ausgelastet.');
   const toAll = createPages();
-  // Apart from the others: what all of them hear would not stand side by side.
+  // What authors hear has pages of its own: what all others hear would not stand side by side.
   const toAuthors = createPages();
 
   const history = ({ person }: Connection, room: string, more: string): PendingEvent => {
@@ -132,7 +135,7 @@ export function createListener(
     }),
     chat: on(object({ ...inRoom, text, requestId: exactOptional(id) }), (connection, { room, text, requestId }) => {
       refuseOutside(connection, room);
-      // Pressed again after a lost answer, it stands there once.
+      // If somebody presses again after a lost answer, the message stands there once.
       const messageId = requestId === undefined ? undefined : idFor(connection.person, requestId);
       if (messageId !== undefined && messages.has(messageId)) return;
       const { person, network } = connection;
@@ -145,7 +148,7 @@ export function createListener(
       const author = authorOf(connection);
       const proof = isGuest(connection) ? randomBytes(32).toString('hex') : undefined;
       const message = messages.add(room, author, text, connection.rooms.get(room)?.room.place, proof, messageId);
-      // First, or apps would drop others' words for the new one.
+      // The dropped messages are told first, or apps would drop others' words for the new one.
       for (const id of messages.makeRoom(room)) connections.spread(room, newsOf({ type: 'message-deleted', room, id }));
       const told = (json: string) => `{"type":"message","message":${json}}`;
       const toOwn = proof && { person, news: toAuthors(told(withProof(message, author, proof))) };

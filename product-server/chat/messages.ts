@@ -11,7 +11,7 @@ export interface Author {
   readonly name: string;
   /** `g:` or `u:` and the id that stays with the person. */
   readonly person: string;
-  /** Of guests. */
+  /** The network of a guest. */
   readonly network?: string;
 }
 
@@ -19,8 +19,8 @@ export interface Messages {
   /** Gives the message as JSON. A guest knows by the `proof` that it is theirs. */
   add(room: string, author: Author, text: string, place?: RoomPlace, proof?: string, id?: string): string;
   /**
-   * After each message. Where others have written, too, guests of one network keep no more than a third of what a room
-   * holds: this gives what was dropped for it. Their own oldest messages go, and nobody else's.
+   * To be called after each message. Where others have written, too, guests of one network keep no more than a third of
+   * what a room holds: this gives what was dropped for it. Their own oldest messages go, and nobody else's.
    */
   makeRoom(room: string): readonly string[];
   has(id: string): boolean;
@@ -31,7 +31,7 @@ export interface Messages {
   latest(room: string, reader?: string): () => Promise<string>;
   /** Only its author can take a message back. */
   remove(room: string, id: string, person: string): boolean;
-  /** All that an account wrote. Gives what to tell the rooms. */
+  /** Removes all that an account wrote. Gives what to tell the rooms. */
   removeAccount(person: string): readonly { readonly room: string; readonly id: string }[];
 }
 
@@ -47,13 +47,13 @@ function jsonOfRow(at: string, now: string, reader: string): string {
 }
 const LATEST = `SELECT json_group_array(${jsonOfRow('min(at, ?3)', '?3', '?4')} ORDER BY at, rowid) AS json FROM
   (SELECT rowid, * FROM chat_messages WHERE room = ?1 AND rowid <= ?2 ORDER BY at DESC, rowid DESC LIMIT ${KEPT_MESSAGES})`;
-/** A clock that is set back by more is wrong, or was: a room's time doesn't wait so long for it. */
+/** In milliseconds. A clock that is set back by more is wrong, or was: a room's time doesn't wait so long for it. */
 const CLOCK_TOLERANCE = 60_000;
 /** Dropping the oldest costs as much as a message: it happens once for so many. */
 const TRIMMED_EVERY = 16;
 const THIRD = KEPT_MESSAGES / 3;
 
-/** As its author gets it. */
+/** The message as its author gets it. */
 export const withProof = (message: string, { person }: Author, proof: string): string =>
   `${message.slice(0, -1)},"guestId":"${person}","ownerProof":"${proof}"}`;
 
@@ -68,7 +68,7 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
       (?1, ?2, ?3, ?4, ?5, ?6, max(?7, ifnull((SELECT max(at) FROM chat_messages WHERE room = ?2), 0)), ?8, ?9, ?10, ?11)
       RETURNING rowid AS number, ${jsonOfRow('at', '?7', 'NULL')} AS json`,
   );
-  /** The oldest beyond so many go. */
+  /** Removes the oldest messages beyond so many. */
   const keep = (most: number, of: string) =>
     database.prepare(
       `DELETE FROM chat_messages WHERE rowid IN (SELECT rowid FROM chat_messages WHERE ${of}
@@ -103,7 +103,7 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
     },
     makeRoom(room) {
       const gone = crowds.all(room).flatMap(({ network = null }) => keepThird.all(room, network));
-      // Apps drop these by themselves.
+      // Apps drop these messages by themselves.
       if (last % TRIMMED_EVERY === 0) keepNewest.all(room);
       return gone.map(({ id }) => String(id));
     },

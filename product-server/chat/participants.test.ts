@@ -20,7 +20,7 @@ test('a chat lists whom the reader may see, and counts the others', async (t) =>
   const accounts = await Promise.all(names.map((name) => layAccount(server, name)));
   const [mira, jonas, lea, ben, ada, kim] = accounts.map(({ id, username }) => join(`u:${id}`, username));
   const guest = join(undefined, 'Paula');
-  // Twice there, and still one person.
+  // Mira is there twice, and still one person.
   join(mira?.person, 'Mira');
   const idOf = (connection = guest) => connection.person.slice(2);
   server.people.relationships.change(idOf(jonas), idOf(mira), 'request');

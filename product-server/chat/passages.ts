@@ -10,7 +10,7 @@ export interface Passage {
   readonly end: number;
 }
 
-/** On a page of its own. */
+/** The text gets a page of its own. */
 export function passage(json: string): Passage {
   const page = Buffer.from(`,${json}`);
   return { page, start: 0, end: page.length };

@@ -27,7 +27,7 @@ test('everybody hears what was told to them and nothing else, though all read fr
   for (let count = 0; count < 5000; count++) {
     const author = people[(count * 7) % people.length] as (typeof people)[number];
     const room = author.inside[count % author.inside.length] as string;
-    // As long as a page now and then.
+    // Now and then, a text is as long as a page.
     const text = `${count} für ${room} ${'ü'.repeat(count % 500 === 0 ? 40_000 : count % 60)}`;
     const secret = `${text} und ein Beweis`;
     const own = { person: author.connection.person, news: toAuthors(json(secret)) };

@@ -1,17 +1,19 @@
 // Pending events: what a connection has yet to hear. They are kept until the client confirms that it has them.
 import type { Passage } from './passages.ts';
 
-/** Or what makes it when its turn comes: nobody keeps the histories of hundreds of rooms ready for one client. */
+/**
+ * An event, or what makes it when its turn comes: nobody keeps the histories of hundreds of rooms ready for one client.
+ */
 export type PendingEvent = Passage | (() => Promise<Passage>);
 
 /** Clients refuse replies above 12,000,000 bytes; one history alone has at most a few. */
 const REPLY_BYTES = 6_000_000;
-/** Beyond that, a history waits until others were heard: one network has up to a thousand connections. */
+/** In bytes. Beyond that, a history waits until others were heard: one network has up to a thousand connections. */
 const MOST_KEPT = 200_000_000;
-/** As long as it isn't read, nobody knows its length. */
+/** In bytes: how long a history is taken to be until it is read. */
 const LONG = 1_000_000;
 
-/** The histories that somebody's connections keep, each for itself. */
+/** How many bytes the histories take that somebody's connections keep, each for itself. */
 export interface KeptHistories {
   bytes: number;
 }
@@ -21,19 +23,19 @@ interface Stretch {
   page: Buffer;
   start: number;
   end: number;
-  /** How many they are. */
+  /** How many events they are. */
   count: number;
-  /** Nothing of it was sent yet: the next ones may join. */
+  /** Nothing of the stretch was sent yet: the next events may join. */
   isOpen: boolean;
-  /** What tells where it stands, as long as it stands nowhere. */
+  /** What makes the event, as long as it is written nowhere. */
   make: Exclude<PendingEvent, Passage> | undefined;
-  /** So many bytes nobody else reads. */
+  /** How many of the bytes nobody else reads. */
   own: number;
 }
 const NOWHERE = { page: Buffer.alloc(0), start: 0, end: 0 };
 
 export class PendingEvents {
-  /** The number of the last news. */
+  /** The number of the last event. */
   #cursor = 0;
   #count = 0;
   #stretches: Stretch[] = [];
@@ -43,7 +45,7 @@ export class PendingEvents {
     return this.#count;
   }
 
-  /** With all other connections of the same person, or of the same network's guests. */
+  /** The connection shares this with all others of the same person, or of the same network's guests. */
   keepWith(kept: KeptHistories): void {
     this.#kept = kept;
   }
@@ -74,7 +76,7 @@ export class PendingEvents {
     }
   }
 
-  /** Nobody will ask any more. */
+  /** The connection has ended: nobody will ask any more. */
   end(): void {
     for (const { own } of this.#stretches) this.#kept.bytes -= own;
     this.#stretches = [];
@@ -93,13 +95,13 @@ export class PendingEvents {
       if (total > REPLY_BYTES && events.length > 0) break;
       stretch.isOpen = false;
       cursor += count;
-      // The first one comes without its comma.
+      // The first event comes without its comma.
       events.push(page.subarray(events.length === 0 ? start + 1 : start, end));
     }
     return { events, cursor };
   }
 
-  /** Tells whether there was room for it. */
+  /** Reads a history. Tells whether there was room for it. */
   async #make(stretch: Stretch, make: Exclude<PendingEvent, Passage>): Promise<boolean> {
     const memory = this.#kept;
     if (memory.bytes > MOST_KEPT) return false;

@@ -8,26 +8,28 @@ import type { KeptHistories } from './pending-events.ts';
 
 const GUESTS = { ofOneNetwork: 1000, inAll: 10_000 };
 const MOST_OF_ONE_MEMBER = 100;
-/** Of all guests of one network: each takes some 2.5 KB, and a thousand pupils have 40 each. */
+/**
+ * The most chats that all guests of one network have open: each takes some 2.5 KB, and a thousand pupils have 40 each.
+ */
 const MOST_CHATS = 40_000;
-/** Whatever the others of the network have. */
+/** So many chats a guest may open whatever the others of the network have. */
 const CHATS_OF_EACH = 20;
 
 export interface Places {
   /** Refuses guests once there are too many. Members come in, and the first of a hundred of their connections goes. */
   take(connection: Connection): Connection | undefined;
   leave(connection: Connection): void;
-  /** How many chats it may have open at once. */
+  /** How many chats the connection may have open at once. */
   mostChats(connection: Connection): number;
 }
 
 export const isGuest = ({ person }: Pick<Connection, 'person'>): boolean => person.startsWith('g:');
 
 export function createPlaces(): Places {
-  /** By network for guests, all of an IPv6 line together, and by person for members. */
+  /** Connections by network for guests, all of an IPv6 line together, and by person for members. */
   const connectionsByOwner = new Map<string, { readonly all: Set<Connection>; readonly kept: KeptHistories }>();
   const ownerOf = (connection: Connection) => (isGuest(connection) ? lineOf(connection.network) : connection.person);
-  /** In each network: an IPv6 line may be that of many people. */
+  /** How many guests are in each network: an IPv6 line may be that of many people. */
   const countByNetwork = new Map<string, number>();
   let guests = 0;
   return {

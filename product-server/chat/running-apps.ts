@@ -9,7 +9,7 @@ import { createExpiringMap } from '../expiring-map.ts';
 const LATELY = 60_000;
 const UNKNOWN: Text = 'Ohne Versionsangabe';
 const NAME_LENGTH = 40;
-/** The most frequent kinds are told: anybody can make up others without end. */
+/** How many kinds are told, the most frequent first: anybody can make up others without end. */
 const KINDS = 50;
 
 type Kind = Pick<ClientInfo, 'version' | 'platform'>;
@@ -22,12 +22,12 @@ interface VersionCount {
 export interface RunningApps {
   /** `run` tells one run of an app from every other. */
   heard(run: string, version: string, platform?: string): void;
-  /** All that this app has now. */
+  /** Takes all extensions that this app has now. */
   with(run: string, plugins: readonly ClientInfo[]): void;
   left(run: string): void;
-  /** The most frequent first. */
+  /** The most frequent versions come first. */
   now(): { readonly total: number; readonly versions: readonly VersionCount[] };
-  /** The same, told apart by their systems. */
+  /** The same numbers, told apart by the apps' systems, and with the extensions. */
   parts(): {
     readonly total: number;
     readonly versions: readonly (VersionCount & { readonly platform?: string })[];

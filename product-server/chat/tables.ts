@@ -9,20 +9,20 @@ const STEPS = [
   );
   CREATE INDEX IF NOT EXISTS chat_rooms ON chat_messages (room, at);
   CREATE TABLE IF NOT EXISTS chat_blocks (owner TEXT, target TEXT, PRIMARY KEY (owner, target)) WITHOUT ROWID;`,
-  // For what leaves with an account; guests' messages cost nothing more.
+  // This finds what leaves with an account; guests' messages cost nothing more.
   "CREATE INDEX chat_accounts ON chat_messages (person) WHERE person GLOB 'u:*'",
-  // Where it was said: nobody finds the page by its room. Links to a message lead there.
+  // A message tells where it was said: nobody finds the page by its room. Links to a message lead there.
   `ALTER TABLE chat_messages ADD COLUMN scope TEXT;
   ALTER TABLE chat_messages ADD COLUMN url TEXT;`,
-  // A guest is known by nothing else that others don't see, too.
+  // The proof shows a guest's app that a message is theirs: all else that tells them apart, others see, too.
   `ALTER TABLE chat_messages ADD COLUMN proof TEXT;
   UPDATE chat_messages SET proof = lower(hex(randomblob(32))) WHERE person GLOB 'g:*';`,
-  // For people who leave for good: those who blocked them forget them, too.
+  // People who leave for good are found here: those who blocked them forget them, too.
   'CREATE INDEX chat_blocked ON chat_blocks (target)',
-  // Where a guest wrote it: a keyed hash, for as long as the message is kept.
+  // The network from which a guest wrote: a keyed hash, for as long as the message is kept.
   `ALTER TABLE chat_messages ADD COLUMN network TEXT;
   CREATE INDEX chat_networks ON chat_messages (room, network) WHERE network IS NOT NULL;`,
-  // For anyone who looks through all that is public, the newest first.
+  // This index is for anyone who looks through all that is public, the newest first.
   'CREATE INDEX chat_newest ON chat_messages (at, id)',
   `-- Nobody comes to speak for the institution of somebody who has blocked them since they were invited, or whom they
   -- have blocked.
