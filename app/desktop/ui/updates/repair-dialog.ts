@@ -24,7 +24,7 @@ const PHASES: Readonly<Record<HandoffPhase, () => string>> = {
 };
 
 let currentDialog: OpenDialog | undefined;
-/** What runs goes on while the dialogue is closed, and is found there again. */
+/** Outlives the dialogue: what is under way goes on while it is closed, and is found there again. */
 let status = '';
 let failed = false;
 let busy = false;
@@ -39,7 +39,7 @@ function say(text: string, isFailure = false): void {
   failed = isFailure;
   currentDialog?.redraw();
 }
-/** Also to somebody who has closed the dialogue meanwhile. */
+/** Tells how something ended, also to somebody who has closed the dialogue meanwhile. */
 function tellEnd(text: string, isFailure = false): void {
   say(text, isFailure);
   if (!isOpen()) toast(text, isFailure ? { tone: 'bad' } : {});
@@ -52,7 +52,7 @@ async function run(name: Action, meanwhile = status): Promise<void> {
   say(meanwhile, failed && meanwhile === status);
   const reply = await request(name).catch((error) => ({ ok: false, error: failureText(error) }) as const);
   busy = false;
-  // Nobody waits for a look that was only the dialogue's own.
+  // The dialogue makes the first check by itself: whoever has closed it doesn't wait for the result.
   const tell = name === 'inspect-app' ? say : tellEnd;
   if (!reply.ok) return tell(tAny(reply.error ?? t('Die Prüfung konnte nicht abgeschlossen werden.')), true);
   if ('repair' in reply) report = reply.repair;

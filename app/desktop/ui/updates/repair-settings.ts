@@ -8,7 +8,7 @@ import { request } from '../ground/bridge.ts';
 import { openRepair } from '../ground/dialogues.ts';
 import { repairsItself } from './update-view.ts';
 
-/** How the last one went. It goes on when the settings are closed. */
+/** How the last download went. It goes on when the settings are closed. */
 let statusText = '';
 let loading = false;
 

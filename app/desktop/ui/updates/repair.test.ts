@@ -31,7 +31,7 @@ const repair: RepairReport = {
   lastReceipt: {
     phase: 'installation-complete',
     stage: 'done',
-    // In the evening, wherever this runs; Windows tells more digits.
+    // It is the evening of that day wherever this test runs. Windows writes more digits than other systems.
     at: new Date(2026, 7, 12, 18, 20, 5).toISOString().replace('Z', '0000Z'),
     worker: 'native-v1',
   },
@@ -65,7 +65,7 @@ test('the repair says first what is the matter, and one thing happens at a time'
   answers['prepare-repair'] = () => loaded;
   await dialog.getByText('Updatebereich reparieren').dblclick();
   assert.equal(await dialog.locator('footer button:enabled').count(), 0);
-  // Asked for by an operator's message meanwhile, which covers it.
+  // An operator's message lies over the dialogue, and asks for it.
   const inFront = await page.evaluate(async () => {
     const message = document.createElement('dialog');
     message.innerHTML = '<button>';

@@ -32,7 +32,7 @@ export function showRestartBanner(): void {
   element.className = 'restart-banner';
   element.ariaLabel = t('App-Update');
   element.hidden = true;
-  // It is heard once, and not every second.
+  // The message is read aloud from here once, and not every second from the banner.
   const liveRegion = document.createElement('p');
   liveRegion.className = 'sr';
   liveRegion.setAttribute('role', 'status');
@@ -48,12 +48,12 @@ export function showRestartBanner(): void {
       state?.capabilities.platform !== 'web' && (counts || (status === 'error' && phase === 'handoff-failed'));
     const turns = element.hidden === isShown;
     const change = () => {
-      // Said once more, the same costs the styles of the whole page, and that with every snapshot.
+      // Setting the same value again would make the browser style the whole page anew, with every snapshot.
       if (turns) element.hidden = !isShown;
       element.classList.toggle('failed', !counts);
       render(isShown && state ? banner(state) : nothing, element);
     };
-    // It comes by itself, over what somebody may be about to press.
+    // The banner comes by itself, over what somebody may be about to press.
     if (turns) guard(change);
     else change();
     const said = isShown ? tAny(message ?? '') : '';

@@ -5,7 +5,7 @@ import { t } from '../../../page/texts.ts';
 import type { AppState, UpdateState } from '../../../shared/app-state.ts';
 import { BYTES } from '../../../shared/formats.ts';
 
-/** So many seconds without new bytes, and it is told. */
+/** After so many seconds without new bytes, the download says that it waits. */
 const STALLED_AFTER = 8;
 
 export const installedLabel = ({ displayVersion, version }: AppState): string => displayVersion || version;
@@ -14,11 +14,11 @@ export const isBusy = (update: UpdateState): boolean => update.status === 'check
 export const isAvailable = ({ availableVersion, status }: UpdateState): boolean =>
   availableVersion !== undefined || status === 'available';
 
-/** Only an installed app can do so. */
+/** Only an installed app can repair itself. */
 export const repairsItself = ({ capabilities }: Pick<AppState, 'capabilities'>): boolean =>
   capabilities.appRepair === 1 && capabilities.nativeWindows;
 
-/** For the button at the top. */
+/** What the button at the top says. */
 export function updateLabel(update: UpdateState): string {
   if (isAvailable(update) && !isTransferring(update)) return t('✦ Aktualisieren');
   if (isBusy(update)) return t('↻ Prüfung / Update läuft …');
@@ -31,7 +31,7 @@ export function updateTitle(update: UpdateState): string {
   return isAvailable(update) ? t('Neue Version verfügbar – Update öffnen') : t('Nach Updates suchen');
 }
 
-/** Below the bar. */
+/** The line below the progress bar. */
 export function progressDetail(update: UpdateState): string {
   const { status, percent = 0, bytesDone = 0, bytesTotal, elapsedSeconds = 0, waitingSeconds = 0 } = update;
   if (status === 'installing') {

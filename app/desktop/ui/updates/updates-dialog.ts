@@ -10,7 +10,7 @@ import { installedLabel, isBusy, isTransferring, progressDetail } from './update
 
 let currentDialog: OpenDialog | undefined;
 
-/** Its numbers change several times a second: nobody wants to hear them all. */
+/** The state in words. A download isn't read aloud, as its numbers change several times a second. */
 export const updateStatus = (id: string, update: UpdateState): TemplateResult =>
   html`<div id=${id} class="status ${update.status === 'error' ? 'err' : ''}" role="status"
     aria-live=${isTransferring(update) ? 'off' : 'polite'}><p>${tAny(update.message)}</p></div>`;
@@ -27,7 +27,7 @@ function progress(update: UpdateState): TemplateResult {
   </div>`;
 }
 
-/** The focus is on the way out: it may open under somebody who is typing. */
+/** The focus is on the way out, because the dialogue may open under somebody who is typing. */
 function body({ update }: AppState, close: () => void): TemplateResult {
   const busy = isBusy(update);
   return html`${updateStatus('updates-status', update)}
@@ -58,7 +58,7 @@ export function openUpdates(): void {
       body: ({ close }) => body(appState() ?? state, close),
     });
     currentDialog = dialog;
-    // What is found brings its button to where the search was: that would restart the app.
+    // When an update is found, its button comes up where the search was: the same press would restart the app.
     const guard = guardPresses();
     onState(() => guard(dialog.redraw), dialog.signal);
   } else {

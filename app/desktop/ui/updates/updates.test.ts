@@ -72,7 +72,7 @@ test('the button at the top says how the version stands, and does what fits', as
     assert.equal(await words('#updates'), `WIN.1.26.9.0 · D34 · ${label}`);
     alone.asked.length = 0;
     await page.click('#updates');
-    // The first one has to load.
+    // The first dialogue has to load.
     if (does.startsWith('dialog')) await page.waitForSelector('#updates-dialog[open]');
     const requests = () => alone.asked.flatMap(([name]) => (/-update$/.test(name) ? [name] : []));
     if (does !== 'dialog') await until(() => requests().length > 0);
