@@ -8,7 +8,7 @@ import type { ContentMarks, LayerContent } from '../../../shared/layers/layer-co
 import { askServer } from '../ground/ask-server.ts';
 import type { ViewContext } from '../layers/views.ts';
 
-/** What the user did can fail: the line below the head says why. */
+/** Says on the line below the head why something went wrong. */
 export function sayWhy(context: Pick<ViewContext, 'say'>, error: unknown): void {
   context.say(failureText(error), 'bad');
 }

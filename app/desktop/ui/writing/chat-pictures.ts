@@ -25,10 +25,10 @@ interface Picture {
   readonly link?: string;
 }
 
-/** By chat. They outlive the field, which comes and goes with its pane. */
+/** The pictures by their chat. They outlive the field, which comes and goes with its pane. */
 const pictures = new Map<string, Picture>();
 
-/** What is said with it, unless its sender has other words. */
+/** The words that go with a picture, unless its sender writes others. */
 const nameOf = ({ name }: File): string => t('Bild: {file}', { file: name });
 
 const linkTo = (file: string): string => {
@@ -38,7 +38,7 @@ const linkTo = (file: string): string => {
 };
 
 async function publish({ file, url }: Picture, check: () => void): Promise<string> {
-  // Only looked up: this window doesn't read there.
+  // The layer is only looked up: this window doesn't read there.
   const { layer } = await askServer('open', { url, title: new URL(url).hostname, unseen: true });
   check();
   const stored = await uploadFile(file, { layer: layer.id, title: shortName(file.name), body: '' });
@@ -70,7 +70,7 @@ export function publicComposer(
     const picture = pictures.get(context);
     const remove = () => {
       pictures.delete(context);
-      // It would stand beside the next one.
+      // The name of this picture would stand beside the next one.
       if (picture && field().value === nameOf(picture.file)) write('');
       refresh();
     };
@@ -86,7 +86,7 @@ export function publicComposer(
 
   const chatNow = () => ({ context: contextOf(), url: urlOf() });
 
-  /** What can't be published would hold back whatever is written beside it. */
+  /** Takes a picture, unless it can't be published: it would hold back whatever is written beside it. */
   async function take(file: File, { context, url }: ReturnType<typeof chatNow>): Promise<void> {
     if (!file.type.startsWith('image/')) throw new UserError('Hier kannst du ein Bild ablegen.');
     if (appState()?.anonymous) throw new UserError('Anonym lesen ist aktiv. Öffentliche Uploads sind pausiert.');
@@ -137,7 +137,7 @@ export function publicComposer(
     if (next) write(next);
   }
 
-  // Before the chat's own sending.
+  // This comes before the chat's own sending.
   form.addEventListener(
     'submit',
     (event) => {
@@ -159,7 +159,7 @@ export function publicComposer(
     },
     { capture: true, signal },
   );
-  // A second one is told to wait for its turn.
+  // All files are taken, so that whoever drops a second picture is told to send the first.
   dropTarget(form, take, { signal, all: true, placeOf: chatNow });
 
   const dispose = () => {

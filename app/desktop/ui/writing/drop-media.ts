@@ -21,7 +21,7 @@ const PICTURE = 'application/x-tivora-media';
 const PICTURE_TYPE = /^image\/(png|jpeg|webp|gif)$/;
 const NAME_LENGTH = 180;
 
-/** One for each file and purpose, as long as the file is there. */
+/** The request's id for each file and purpose, as long as the file is there. */
 const requests = new WeakMap<File, Map<string, string>>();
 
 function requestFor(file: File, purpose: string): string {
@@ -39,7 +39,7 @@ function checkSize(file: File | undefined): asserts file is File {
   if (!file?.size || file.size > UPLOAD_BYTES) throw new UserError('Bitte eine Datei bis 25 MB wählen.');
 }
 
-/** Of what no gallery takes one hears before one has written about it. */
+/** Refuses a file that no gallery takes, before anybody has written about it. */
 export async function checkMedium(file: File): Promise<void> {
   checkSize(file);
   const head = await file.slice(0, HEAD_BYTES).arrayBuffer();
@@ -49,14 +49,14 @@ export async function checkMedium(file: File): Promise<void> {
 export async function uploadFile(file: File | undefined, options: Options) {
   checkSize(file);
   const profile = profileNow();
-  // Other words for it are no other upload.
+  // With other words, it is still the same upload.
   const purpose = { ...options, title: '', body: '', draft: undefined };
   const ownId = requestFor(file, `${profile}|${JSON.stringify(purpose)}`);
   const bytes = new Uint8Array(await file.arrayBuffer());
   if (profileNow() !== profile) {
     throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut auswählen.');
   }
-  // Windows calls many a saved JPEG so.
+  // Windows gives this ending to many a saved JPEG.
   const name = shortName(file.name).replace(/\.jfif$/i, '.jpg');
   const dropFile = { name, type: file.type, bytes };
   // Dropped once more after a lost answer, it is another object, and the same file.
@@ -71,7 +71,7 @@ export async function upload(asked: UploadRequest) {
   return reply;
 }
 
-/** Its ending tells what it is. */
+/** Shortens a file's name, but keeps its ending, which tells what it is. */
 export function shortName(name: string): string {
   if (name.length <= NAME_LENGTH) return name;
   const ending = /\.[^.]{1,10}$/.exec(name)?.[0] ?? '';
@@ -143,7 +143,7 @@ export function dropTarget<Place>(
         if (profileNow() !== profile) {
           throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut ablegen.');
         }
-        // One that can't be taken keeps no others back.
+        // A file that can't be taken keeps back none of the others.
         const more = await Promise.resolve()
           .then(() => take(file, place))
           .catch(tellFailure);

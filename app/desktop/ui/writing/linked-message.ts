@@ -11,7 +11,7 @@ import { highlightShared } from '../ground/shared-focus.ts';
 let awaited = '';
 let wish: CursorWish | undefined;
 
-/** Every chat asks after it was drawn. */
+/** To be called by each chat after drawing. */
 export function checkSharedFocus(): void {
   if (awaited && highlightShared(awaited, document, wish)) awaited = '';
 }

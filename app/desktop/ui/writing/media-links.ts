@@ -24,5 +24,5 @@ export const mediaLinks = createMediaLinks({
   open: openLink,
 });
 
-/** What a message list needs for them. */
+/** What a message list needs to show links. */
 export const linksInList = { openLink, below: mediaLinks.previews };

@@ -12,7 +12,7 @@ import { askServer } from '../ground/ask-server.ts';
 
 export interface MediaChoice {
   readonly chosen: readonly string[];
-  /** So many may be chosen. */
+  /** How many may be chosen. */
   readonly room: number;
   take(chosen: readonly string[]): void;
 }

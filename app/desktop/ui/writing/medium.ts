@@ -13,10 +13,10 @@ import { isLarge, openedAddress, pixelsOf } from '../../../shared/layers/picture
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 
-/** For files that don't tell theirs. */
+/** The shape of pictures that don't tell theirs. */
 const RATIO = 3 / 2;
 
-/** Its place before it loads, and how large it is by itself. */
+/** Gives a medium its place before it loads, and tells how large it is by itself. */
 const shapeOf = ({ width, height }: MediaFile) =>
   cssValues({ ratio: width && height ? width / height : RATIO, natural: width ? `${width}px` : undefined });
 
@@ -85,7 +85,7 @@ export const medium = (file: MediaFile, title: string, isOpened = false): unknow
     ? document_(file)
     : loading(file, title, isOpened);
 
-/** One that a shared link can point to, if everybody may see it. */
+/** A medium that a shared link can point to, if everybody may see it. */
 export const publicMedium = (
   file: MediaFile,
   title: string,

@@ -9,7 +9,7 @@ import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 
-/** With the post's draft, which is over once the server has it. */
+/** Sends a post, and names its draft, which is done with once the server has the post. */
 export async function send(submission: Submission, draft: DraftOfRequest): Promise<PublishedItem> {
   const reply =
     'id' in submission
@@ -19,7 +19,7 @@ export async function send(submission: Submission, draft: DraftOfRequest): Promi
   return reply;
 }
 
-/** These very words are published. */
+/** Whether these very words are published. */
 export const isThere = (content: LayerContent, { title, body, quote = '' }: Submission): boolean =>
   content.title === title && content.body === body && (content.quote ?? '') === quote;
 
@@ -34,7 +34,7 @@ export async function wasOurs({ id }: PublishedItem, submission: Submission, fir
     // What was changed since is newer than these words.
     return !first && content.edited > 0;
   } catch (error) {
-    // Deleted since, it stays away.
+    // A post that was deleted since stays away.
     if (error instanceof UserError && error.status === 404) return !first;
     throw error;
   }

@@ -8,7 +8,7 @@ import { askServer } from '../ground/ask-server.ts';
 export interface RatedThing {
   readonly kind: RatedKind;
   readonly target: string;
-  /** Of the dialogue. */
+  /** The heading of the dialogue. */
   readonly title?: string;
 }
 
@@ -37,7 +37,7 @@ export function leaveFrom(key: string, place: Place): void {
   if (all?.size === 0) placesByKey.delete(key);
 }
 
-/** The same everywhere on the page. */
+/** Shows new figures in every place of the page. */
 export function repaint(what: RatedThing, summary: RatingSummary): void {
   for (const place of placesByKey.get(keyOf(what)) ?? []) place.repaint(summary);
 }

@@ -15,11 +15,11 @@ import { mediaLinks, openLink } from './media-links.ts';
 const withMentions = (words: string) =>
   splitMentions(words).map((part, place) => (place % 2 ? mentionLink(part) : part));
 
-/** `rest` stays as it is. */
+/** `rest` follows without links or mentions. */
 export const richText = (text: string, rest = ''): TemplateResult =>
   html`<p dir="auto">${linkedText(text, openLink, withMentions)}${rest}</p>${mediaLinks.previews(text)}`;
 
-/** The browser goes to the passage itself, as far as the page still has it. */
+/** The address with which a browser goes to the passage itself, as far as the page still has it. */
 function passageAddress(page: string, quote: string): string {
   const url = new URL(page);
   const [anchor = ''] = url.hash.slice(1).split(':~:');

@@ -77,7 +77,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
   }
   keepWords(form, `upload:${JSON.stringify(place)}:${file?.name ?? ''}`);
   const show = (now: number) => {
-    // An earlier one may still be on its way, or one of the Second Layer beside it.
+    // This may be about an earlier upload, or about one in the Second Layer beside this page.
     if (!sending) return;
     percent = now;
     form.redraw();

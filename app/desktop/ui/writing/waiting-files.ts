@@ -3,7 +3,7 @@ import { tryAgain } from '../../../page/try-again.ts';
 
 export interface WaitingFiles {
   readonly files: readonly File[];
-  /** After a failure. Tells whether the file waits here now. */
+  /** Takes a file that failed to go out, and tells whether it waits here now. */
   take(file: File, error: unknown): boolean;
   remove(file: File): void;
 }
@@ -11,7 +11,7 @@ export interface WaitingFiles {
 export interface WaitingFilesParts {
   /** While it is on its way, the file may be removed: then it isn't wanted any more. */
   send(file: File, isWanted: () => boolean): Promise<unknown>;
-  /** Nobody will take it. */
+  /** Runs when a file is refused for good. */
   refused(error: unknown): void;
   changed(): void;
   /** The end of the form. */

@@ -7,7 +7,7 @@ import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { medium, saveFile } from './medium.ts';
 
-/** Over one that is shown small. What was sent to its reader has its own name, and can be saved. */
+/** The button over a picture that is shown small. One that was sent has its own name, and can be saved. */
 export const wayToWhole = (file: MediaFile, title: string, wasSent = false): TemplateResult | typeof nothing =>
   file.kind === 'image'
     ? html`<button type="button" class="whole" title=${t('Bild ganz ansehen')} aria-label=${t('Bild ganz ansehen')}
