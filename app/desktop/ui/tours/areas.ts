@@ -7,9 +7,9 @@ import type { Pane } from '../../../shared/workspace/frame-layout.ts';
 export interface Feature {
   readonly title: PlainText;
   readonly text: PlainText;
-  /** The first one that can be seen. */
+  /** Where the feature is: the first of these that can be seen. */
   readonly targets: readonly string[];
-  /** Where it isn't in the area's own pane. */
+  /** The pane in which the feature is, unless it is the area's own. */
   readonly pane?: Pane;
 }
 
@@ -20,7 +20,7 @@ export interface Area {
   readonly features: readonly Feature[];
 }
 
-/** The way back to the conversations: what others want may stand in their place. */
+/** The button that leads back to the conversations, as something else may stand in their place. */
 const TALKS = '#personal-chats .lines > :first-child';
 
 export const TOUR_AREAS: readonly Area[] = [
@@ -65,7 +65,7 @@ export const TOUR_AREAS: readonly Area[] = [
       {
         title: 'Unterhaltungen öffnen',
         text: 'Wähle eine Unterhaltung oder Gruppe in der Liste. Das passende Gespräch öffnet sich im Arbeitsbereich.',
-        // Without any, the place where they will be.
+        // Without any conversations, the tour shows the place where they will be.
         targets: ['#conversation-list > li', '#conversation-list + .note', TALKS],
       },
       {

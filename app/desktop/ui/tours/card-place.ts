@@ -9,12 +9,12 @@ export interface CardPlace {
   readonly top: number;
 }
 
-/** To the window's edges, and to what it belongs to. */
+/** The card's distance to the window's edges, and to what it explains. */
 const MARGIN = 12;
 const GAP = 18;
 const [WIDE, SLIM] = [440, 380];
 const SLIM_WINDOW = 650;
-/** With less room beside, or above and below, the card covers a part of it. */
+/** With less room beside, above and below, the card covers a part of what it explains. */
 const LEAST_WIDTH = 260;
 export const LEAST_HEIGHT = 290;
 
@@ -72,12 +72,12 @@ const nearestPointIn = ({ x, y }: Point, { left, right, top, bottom }: Box): Poi
   y: Math.max(top, Math.min(y, bottom)),
 });
 
-/** From the card to what it explains, where the line ends in a dot. */
+/** The line from the card to what it explains, where it ends in a dot. */
 export function lineBetween(target: Box, card: Box, side: Side): readonly [from: Point, to: Point] {
   const to = nearestPointIn({ x: (card.left + card.right) / 2, y: (card.top + card.bottom) / 2 }, target);
   const from = nearestPointIn(to, card);
   if (from.x !== to.x || from.y !== to.y) return [from, to];
-  // They lie over each other.
+  // The card and what it explains lie over each other.
   const edges: Readonly<Record<Side, readonly [Point, Point]>> = {
     left: [
       { x: card.right, y: to.y },

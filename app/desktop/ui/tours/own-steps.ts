@@ -11,7 +11,7 @@ import {
   withoutArrived,
 } from '../../../shared/tours/first-steps.ts';
 
-/** In one go; the rest waits for the next occasion. */
+/** How many steps are sent in one go; the rest waits for the next occasion. */
 const MOST = 100;
 
 export interface StepsParts {
@@ -41,7 +41,7 @@ export interface OwnSteps {
 export function createOwnSteps({ save, ask }: StepsParts): OwnSteps {
   let owner = '';
   let account: string | undefined;
-  /** As last stored, which may be ahead of the last push. */
+  /** The steps as they were stored last, which may be ahead of the last push. */
   let steps: FirstSteps = {};
   let text: string | undefined;
   let writing = 0;
@@ -99,7 +99,7 @@ export function createOwnSteps({ save, ask }: StepsParts): OwnSteps {
           if (!saved || hasAccountChanged() || !(await ownSteps.write((now) => arrived(now, step)))) return;
         }
       } catch {
-        // It stays on its way.
+        // The step is sent again at the next occasion.
       } finally {
         delivering = false;
       }

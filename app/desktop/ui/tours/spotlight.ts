@@ -8,7 +8,7 @@ const RING = 3;
 /** What may be scrolled so that the card has room. */
 const SCROLLERS = '#rooms, .sidebar, #sl-content, .dashboard .numbers';
 
-/** The first that can be seen of the first kind that there is. */
+/** The first element that can be seen, by the order of the selectors. */
 function findTarget(targets: readonly string[]): HTMLElement | undefined {
   for (const selector of targets) {
     for (const element of document.querySelectorAll<HTMLElement>(selector)) {
@@ -20,7 +20,7 @@ function findTarget(targets: readonly string[]): HTMLElement | undefined {
   return undefined;
 }
 
-/** The part that neither the window nor anything around it cuts off. */
+/** The part of an element that neither the window nor anything around it cuts off. */
 export function visibleBounds(element: Element, window: Size): Box | undefined {
   let { left, top, right, bottom } = boxOf(element);
   const cut = (box: Box, across: boolean, upright: boolean) => {
@@ -36,7 +36,7 @@ export function visibleBounds(element: Element, window: Size): Box | undefined {
   return left < right && top < bottom ? { left, top, right, bottom } : undefined;
 }
 
-/** Where it fits nowhere, what lies around is scrolled by as much as is missing. */
+/** If the card fits nowhere, what lies around the target is scrolled by as much as is missing. */
 function makeRoom(target: Element, bounds: Box, window: Size): Box {
   const { below, above } = roomUpright(bounds, window);
   const scroller = target.closest(SCROLLERS);
@@ -48,7 +48,7 @@ function makeRoom(target: Element, bounds: Box, window: Size): Box {
 }
 
 export interface Spotlight {
-  /** On the next feature, or on none. */
+  /** Marks the next feature, or none. Tells whether it can be seen. */
   turnTo(targets: readonly string[]): boolean;
 }
 

@@ -12,14 +12,14 @@ export interface Tour {
   readonly element: HTMLDialogElement;
   /** Ends with the tour. */
   readonly signal: AbortSignal;
-  /** The last write went wrong: the tour stays where it is. */
+  /** Says that the last write went wrong, and that the tour therefore stays where it is. */
   readonly trouble: unknown;
   redraw(): void;
   /** False when nothing was stored, or for somebody else. */
   save(change: (now: FirstSteps) => FirstSteps): Promise<boolean>;
-  /** Ends it for now, or until later. */
+  /** Stores where the tour stands, and closes it: for good, or to go on later. */
   dismiss(deferred?: boolean): Promise<void>;
-  /** Without a word to anybody. */
+  /** Closes the tour without storing anything. */
   close(): void;
 }
 
@@ -98,7 +98,7 @@ export function openTour({ id, className, card, heading, intro, body, foot, posi
   }
 
   currentTour = tour;
-  // By Escape, or a click beside it.
+  // Escape, or a click beside the tour, wants to close it.
   element.addEventListener('cancel', (event) => {
     event.preventDefault();
     void tour.dismiss();
@@ -113,5 +113,4 @@ export function openTour({ id, className, card, heading, intro, body, foot, posi
   return tour;
 }
 
-/** Nobody is signed in. */
 export const isGuest = (): boolean => !appState()?.account;

@@ -33,7 +33,7 @@ beforeEach(async () => {
   await begin();
 });
 
-/** As somebody who has seen nothing yet. */
+/** Begins anew, as somebody who has seen nothing yet. */
 async function begin(change: Partial<AppState> = {}): Promise<void> {
   const profileKey = `profile ${Math.random()}`;
   await alone.push({ ...member, ...change, profileKey });
@@ -91,7 +91,7 @@ test('what is confirmed is kept, and the last feature leads to the first that wa
   await accessible(page);
   await picture(page, 'tour', ['wide', 'medium', 'narrow']);
   await page.setViewportSize({ width: 1440, height: 900 });
-  // Looking marks nothing.
+  // Looking at a feature confirms nothing.
   await page.click(`${CARD} .steps button:nth-child(3)`);
   assert.deepEqual(stored, {});
   for (let feature = 2; feature < 5; feature++) await next();

@@ -71,7 +71,7 @@ export function openWalkthrough(which: string, preview: Preview): void {
     tour.redraw();
   }
 
-  /** The next one; after the last, the first that was passed over. */
+  /** The next feature; after the last one, the first that was passed over. */
   function following(): Place | undefined {
     if (place.feature < page().features.length - 1) return { page: place.page, feature: place.feature + 1 };
     if (place.page < pages.length - 1) return { page: place.page + 1, feature: 0 };
@@ -90,7 +90,7 @@ export function openWalkthrough(which: string, preview: Preview): void {
     }
     const [proposed, next] = [confirmed, following()];
     const at = next ? { area: pages[next.page]?.id ?? '', feature: next.feature } : position();
-    // Until it is stored, it isn't confirmed.
+    // A feature isn't confirmed before that is stored.
     confirmed = before;
     busy = true;
     tour.redraw();
@@ -185,14 +185,14 @@ export function openWalkthrough(which: string, preview: Preview): void {
   document.addEventListener(
     'keydown',
     (event) => {
-      // First it ends what is open above the card.
+      // Escape first closes what is open above the card.
       if (event.key !== 'Escape' || document.querySelector('dialog:modal, [popover=auto]:popover-open')) return;
       event.preventDefault();
       void tour.dismiss();
     },
     { signal },
   );
-  // Not the press that has opened it.
+  // This begins a moment later, so that the press which opened the tour doesn't end it.
   setTimeout(() =>
     document.addEventListener(
       'pointerdown',

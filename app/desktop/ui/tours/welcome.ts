@@ -36,7 +36,7 @@ export function openWelcome(): void {
     at = page;
     tour.redraw();
   }
-  /** Whether it was stored, and the tour still stands. */
+  /** Stores a change. Tells whether that worked, and the tour still stands. */
   async function save(change: Parameters<Tour['save']>[0]): Promise<boolean> {
     busy = true;
     tour.redraw();
@@ -112,7 +112,7 @@ export function openWelcome(): void {
   onState(() => asGuest && !isGuest() && tour.close(), tour.signal);
 }
 
-/** What comes next, above the fields of the registration. */
+/** Opens the registration, and says above its fields what comes next. */
 async function guideToAccount(): Promise<void> {
   await openAccount('register');
   const form = document.querySelector('#account-form:not([hidden]) .body');
