@@ -4,7 +4,7 @@ const PARTS = '.dock-pane, .dialog';
 const FIELDS =
   'textarea, [contenteditable], input:not([type=checkbox], [type=radio], [type=range], [type=button], [type=submit])';
 
-/** What somebody has clicked last is all that they mean. */
+/** Selects the pane or dialogue that somebody has clicked last: that is all that they mean. */
 export function selectByPane(): void {
   let clickedPart: Element | null = null;
   const remember = ({ target }: PointerEvent) => {

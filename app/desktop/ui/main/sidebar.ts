@@ -58,7 +58,7 @@ function connectionLine(state: AppState): TemplateResult {
       ? [pauseName(signInEnd), false]
       : connected
         ? [local ? t('Lokal verbunden') : t('Mit Tivora verbunden'), true]
-        : // Nobody connects for somebody who has switched them off.
+        : // Whoever has switched the chats off isn't being connected.
           [chatDisabled ? wordsOf(t('◌ Chats aus')) : t('Verbindung wird hergestellt …'), false];
   return html`<span id="connection" class="state" role="status" title=${paused ? text : tAny(connectionText)}
     ><span class="dot ${on ? 'on' : ''}"></span><span class="cut">${text}</span></span>`;
@@ -71,7 +71,7 @@ function accountLabel({ account, accountSessionExpired }: AppState): string {
 
 const countRows = () => document.querySelectorAll('#rooms .room').length;
 
-/** Its words go on in the dialogue: left here, they would still filter the pages. */
+/** Takes the words along into the search dialogue: left in the field, they would still filter the pages. */
 function search(event: Event, redraw: () => void): void {
   event.preventDefault();
   const field = document.getElementById('search') as HTMLInputElement;

@@ -24,7 +24,7 @@ function layerTab({ key, title, url, active }: OpenLayer, name = ''): TemplateRe
   const host = URL.parse(url)?.hostname ?? '';
   const inWindow = !key.startsWith('embedded:');
   const ask = (close: boolean) => async () => {
-    // What could not be loaded is asked for again.
+    // A click on the open tab loads again what could not be loaded.
     if (active && !close) window.dispatchEvent(new Event('tivora-layer-tab'));
     const reply = await request('layer-tab', { key, close }).catch(() => undefined);
     if (reply?.ok && !inWindow && !active && !close) leaveEditor();
@@ -55,7 +55,7 @@ function turnPages(row: string): TemplateResult {
 const EDGE = 32;
 const opened = new WeakMap<Element, Element>();
 
-/** After drawing: a tab that has just been opened stands among its neighbours. Later its row is the user's to scroll. */
+/** To be called after drawing: scrolls to a tab that was just opened. Later, the row is the user's to scroll. */
 export function showOpenTabs(): void {
   // By their ids: looking through the whole window takes its time with thousands of rows in the sidebar.
   for (const id of ['layer-tabs', 'website-chat-tabs', 'conversation-tabs']) {
@@ -63,7 +63,7 @@ export function showOpenTabs(): void {
     const tab = row?.querySelector<HTMLElement>(':scope > .active');
     if (!row || !tab || opened.get(row) === tab) continue;
     opened.set(row, tab);
-    // It sticks to the edges: only its neighbour tells where its place is.
+    // The open tab sticks to the edges: only its neighbour tells where its place is.
     const before = tab.previousElementSibling as HTMLElement | null;
     const first = row.firstElementChild as HTMLElement;
     const left = before ? before.offsetLeft + before.offsetWidth - first.offsetLeft : 0;
@@ -72,15 +72,15 @@ export function showOpenTabs(): void {
   }
 }
 
-/** The last click in a row opened a tab. */
+/** Whether the last click in a row opened a tab. */
 let opening = false;
 
-/** A plain wheel turns up and down, and the row has only one line. */
+/** Lets a plain wheel, which only turns up and down, scroll a row sideways. */
 function roll({ currentTarget, deltaX, deltaY }: WheelEvent): void {
   if (!deltaX) (currentTarget as Element).scrollLeft += deltaY;
 }
 
-/** Once all its tabs fit again, what ran with the scrolling would stay for ever as it was at the row's end. */
+/** Restarts a row's faded edges when its tabs fit again: they follow the scrolling, and would stay for ever. */
 function settle({ currentTarget }: Event): void {
   const row = currentTarget as HTMLElement;
   if (row.scrollWidth > row.clientWidth) return;

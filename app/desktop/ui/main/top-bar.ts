@@ -100,7 +100,7 @@ function feedbackButton(): TemplateResult {
     @click=${openFeature('feedback', () => [appState()])}>${icon('feedback')}</button>`;
 }
 
-/** In a window of its own there is only the way back. */
+/** The tools above the sheet. A pane's own window has only the way back. */
 export function toolBar(
   state: AppState,
   surface: Surface,

@@ -68,7 +68,7 @@ test('each state has its own words', async () => {
     await alone.push(someState(change));
     assert.equal(await shown(selector), text, `${selector} at ${JSON.stringify(change)}`);
   }
-  // Somebody's first visit, until the app ends.
+  // A first visit lasts until the app ends.
   await alone.page.evaluate(() => sessionStorage.setItem('tivora-first-visit', 'true'));
   await alone.push(someState({ selected: null }));
   assert.equal(await shown('#welcome h1'), 'Du bist bestimmt nicht allein hier.');
@@ -105,7 +105,7 @@ test('a minimised pane comes back even when nothing else changes', async () => {
   const layerTarget = { type: 'page', page: other };
   await alone.push(someState({ workspace: { ...someState().workspace, layerTarget, slots: ['layer', 'websites'] } }));
   await page.click('#chat-workspace [data-pane=layer] [title="Second Layer minimieren"]');
-  // Where a friend is, say.
+  // A script opens a page, say that on which a friend is.
   type Layers = { openPage(page: object): Promise<unknown> };
   await page.evaluate((place) => (globalThis as never as { TivoraLayers: Layers }).TivoraLayers.openPage(place), other);
   assert.ok(await page.isVisible('#embedded-layer'));
@@ -123,7 +123,7 @@ test('whoever pauses in the middle of a sentence and types on stays hidden, and 
     await page.click('#pause');
     await alone.push(someState({ globalChat, workspace, paused: true, rooms: [], selected: null, selectedPage: null }));
     await page.keyboard.type(' dann mal weg');
-    // The chat of a page has gone with the pause.
+    // The chat of a page goes with the pause, and its field with it.
     if (field !== '#message') assert.equal(await page.inputValue(field), 'Ich bin dann mal weg');
     await page.keyboard.press('Enter');
     assert.deepEqual(
@@ -210,7 +210,7 @@ test('the keyboard passes lists by, moves inside them with arrows, and finds the
     return stops;
   }
   await alone.push(docked('layer', 'websites'));
-  // What there is to press in it counts as well.
+  // The buttons in the Second Layer count as well, so it has to be drawn.
   await page.frameLocator('.layer-frame').getByText('Second Layer konnte nicht geladen werden.').waitFor();
   assert.ok(await page.isVisible('.dock.same'), 'two views of one page have one roof');
   const stops = await road();
@@ -256,7 +256,7 @@ test('a narrow window names its list of pages and what is new there, and a chose
   await alone.push(someState({ rooms, workspaceFavorites: [favourite] }));
   await page.setViewportSize({ width: 640, height: 900 });
   await page.getByRole('button', { name: 'Webseiten & Browser · 3 ungelesen' }).click();
-  // At its edge: where a pointer rests for a moment, the row's small buttons come up.
+  // The click goes to the row's edge: in its middle, small buttons come up below a pointer that rests.
   await page.click('[data-page] .go', { position: { x: 4, y: 4 } });
   await page.waitForSelector('.sidebar', { state: 'hidden' });
   await page.waitForFunction(() => document.activeElement?.id === 'message');
@@ -281,10 +281,10 @@ test('what others want shows where it waits, also in a narrow window, and a ment
     { ...notice, id: 'named', kind: 'mentions', seen: false, comment: 'd'.repeat(32) },
   ];
   const badge = page.getByRole('button', { name: 'Antworten und Erwähnungen · 1 ungelesen' });
-  // On a slow line, they write in a chat by the time that it is found.
+  // On a slow line, the member writes in a chat by the time that the mention is found.
   const { promise: written, resolve: goOn } = Promise.withResolvers<void>();
   let answered = 0;
-  // The list of conversations may ask as well.
+  // The list of conversations may make requests as well.
   answers['layer-request'] = async ({ action }: { action: string }) => {
     if (action === 'notifications') await written;
     answered++;
@@ -394,7 +394,7 @@ test('with little room, a button keeps its clicks to itself', async () => {
     [1000, 800, '#room-people'],
   ] as const) {
     await page.setViewportSize({ width, height });
-    // Refused as long as something else would take it.
+    // This trial waits as long as something else would take the click.
     await page.click(button, { trial: true });
   }
   await page.setViewportSize({ width: 1440, height: 900 });
@@ -462,7 +462,7 @@ test('a message outlives the dialogue that it was said in', async () => {
   await page.getByText('Kopplungscode kopiert.').waitFor();
   await page.keyboard.press('Escape');
   await page.waitForSelector('#pair-dialog', { state: 'hidden' });
-  // It moves out once the dialogue has told that it closed.
+  // The message moves out of the dialogue once that has told that it closed.
   await until(async () => (await shown('#toast')) === 'Kopplungscode kopiert.');
   await undo();
 });
@@ -497,7 +497,7 @@ test('what others see of a member stands in its dialogue as it is, also after a 
   await choices.nth(2).selectOption('yes');
   await page.getByText('Nicht erreichbar.').waitFor();
   assert.equal(await shown(), expected);
-  // The server takes it, and its answer is lost: nobody may read that they are hidden.
+  // The server takes the choice, and its answer is lost: nobody may read then that they are hidden.
   answers['layer-request'] = ({ prefs = {} }: { prefs?: object }) => {
     Object.assign(stored, prefs, { visible: true });
     return Object.keys(prefs).length
@@ -527,7 +527,7 @@ test('Ctrl+A outside a field selects what was clicked last, and never the whole 
   assert.equal(await selected('#chat-title'), 'websites');
   assert.equal(await selected('#community-freshness'), '');
   await page.click('#settings');
-  // Nobody reaches what lies behind it.
+  // Nobody can reach what lies behind the dialogue.
   assert.equal(await selected('#settings-dialog h2'), 'settings-dialog');
   await page.keyboard.press('Escape');
 });
@@ -543,7 +543,7 @@ test('in a low window, the button for which a dialogue is there stays in sight',
     return y > 0 && y + height < 500;
   };
   assert.ok(await isInSight());
-  // What a key leads to stands free of it.
+  // No field that a key leads to lies below the button.
   for (const field of await page.locator('#settings-dialog :is(input, select, textarea, button):visible').all()) {
     await field.focus();
     const isFree = await field.evaluate((element) => {
@@ -650,7 +650,7 @@ test('a deleted text is gone from its field, too, and a personal one waits until
   delete answers['save-draft'];
   await alone.push(someState());
 
-  // A full disk: an update would throw it away.
+  // The disk is full: the main process has to know, because an update would throw the words away.
   const told = () => alone.asked.flatMap(([name, value]) => (name === 'drafts-saved' ? [value] : []));
   answers['save-draft'] = () => ({ ok: false });
   await page.fill('#message', 'Wichtig');
@@ -681,7 +681,7 @@ test('each saved text names its page, and leads there', async () => {
     await page.locator('.saved-drafts').waitFor({ state: 'detached' });
     seen.push([name, ...(asked.find(([request]) => request.startsWith('open-')) ?? [])]);
     if (place > 0) continue;
-    // The next letters go there, and not to the chat before, nor to the button that opened the dialogue.
+    // The next letters go to the draft's chat, and not to the last one, nor to the button that opened the dialogue.
     assert.equal(await page.locator('#message:focus').count(), 0);
     await alone.push(someState({ selected: 'two', selectedPage: 'two' }));
     await page.waitForSelector('#message:focus');
@@ -706,7 +706,7 @@ test('a window of its own shows the list that could not be brought back there', 
   assert.ok(await shown('#personal-chats'));
   assert.ok(await shown('#pause'));
   assert.equal(await page.locator('.frame-close').count(), 0);
-  // It stays while the chats are off, and says so.
+  // The window stays while the chats are off, and says so.
   await alone.push(someState({ chatDisabled: true }));
   await page.locator('[data-pane=inbox]').getByText('Die Chat-Funktionen sind ausgeschaltet.').waitFor();
 });

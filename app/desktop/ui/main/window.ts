@@ -46,14 +46,14 @@ export interface MainWindow {
   readonly savedPages?: SavedPagesApi | undefined;
 }
 
-/** They tell the windows apart in the task bar, and for people who only hear them. */
+/** The titles tell the windows apart in the task bar, and for people who only hear them. */
 const titles = ({ capabilities }: AppState): Readonly<Record<Surface, string>> => ({
   main: `${capabilities.platform === 'web' ? 'Web' : 'App'} Tivora · ${t('Gespräche zu jeder Seite')}`,
   websites: `Tivora · ${t('Webseiten-Chats')}`,
   inbox: `Tivora · ${t('Persönlich & Gruppen')}`,
 });
 
-/** A low window has them folded: its room belongs to the messages. */
+/** Shows or hides the numbers. A low window begins without them: its room belongs to the messages. */
 function unfoldNumbers({ currentTarget }: Event): void {
   const shown = document.body.classList.toggle('with-numbers');
   (currentTarget as HTMLButtonElement).ariaExpanded = String(shown);
@@ -145,7 +145,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
   const take = (state: AppState) => {
     document.title = titles(state)[surface];
     showTheme(state);
-    // In a window of its own it has its tab here all the same, as every conversation there.
+    // The community chat has its tab here even while it stands in a window of its own, like every conversation.
     const open = state.workspace.globalOpen;
     conversations.community({ ...state.globalChat, open }, state.account?.id);
     talks.update(state);
