@@ -15,10 +15,10 @@ import { staysHere } from './arrangement.ts';
 import { createTicks } from './ticks.ts';
 import type { ViewContext } from './views.ts';
 
-/** Anyone who is heard again leaves their place, under the pointer, to the next one. */
+/** An unblocked person's button makes way for the next one: a double click must not press both. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
-/** What one can be told of, and how that is called. */
+/** The names of what a member can be told of. */
 type NotificationNames = Partial<Readonly<Record<keyof LayerPreferences, Text>>>;
 
 interface Blocked {
@@ -27,7 +27,7 @@ interface Blocked {
   unblock(): Promise<void>;
 }
 
-/** Guests, and members who read anonymously, have none, and nothing is asked for them. */
+/** Guests and anonymous readers have no such settings, and the server isn't asked for them. */
 export function createAccountSettings(
   context: Pick<ViewContext, 'signal' | 'redraw' | 'say'>,
   notificationNames: NotificationNames,
@@ -47,7 +47,7 @@ export function createAccountSettings(
     if (!signal.aborted) guard(redraw);
   }
   const load = async () => {
-    // Other places change them, too.
+    // Both are read anew, because other places change them, too.
     const [kept, { users, guests = [] }] = await Promise.all([
       askServer('prefs', { prefs: {} }),
       askServer('blocked', {}),

@@ -51,7 +51,7 @@ export function openActivity(context: ViewContext): View {
   onState(({ layers: { unreadInLayers } }) => {
     if (unreadInLayers === counted) return;
     counted = unreadInLayers;
-    // Also fewer: something was read elsewhere.
+    // The number may also have fallen, because something was read elsewhere.
     void news.list.refresh();
   }, signal);
 

@@ -14,12 +14,12 @@ import { appState } from '../ground/state.ts';
 
 const PREFERENCE = 'layer-layouts';
 
-/** Of the layout as it is by then. Null restores the default, nothing leaves it as it is. */
+/** Makes the next layout from that of the moment. Null restores the default, undefined changes nothing. */
 export type Change = (now: LayerLayout) => LayerLayout | null | undefined;
 
 export interface Arrangement {
   readonly layout: LayerLayout;
-  /** It stands there at once, and is stored after those before it. What fails leaves the board as it was. */
+  /** Shows the change at once, and stores it after those before it. One that can't be stored is taken back. */
   change(to: Change): Promise<void>;
 }
 
@@ -35,10 +35,10 @@ export async function pressed({ currentTarget }: Event, work: Promise<unknown>):
   goOn();
 }
 
-/** On the way to another order, somebody may come past one that once was the default: here they mean it. */
+/** A layout as somebody chose it: unlike `layoutOf`, this keeps an order that once was the default. */
 const chosen = (layout: LayerLayout | null): LayerLayout => layout ?? layoutOf(null);
 
-/** Nobody's account would have it, or may. */
+/** Guests and anonymous readers keep their arrangement on this device alone. */
 export const staysHere = (state: AppState | undefined): boolean => !state?.account || state.anonymous;
 
 /** `changed` tells whether it was stored. Until then, `redraw` shows it. */
@@ -51,7 +51,7 @@ export function createArrangement(
   const state = appState();
   const own = staysHere(state) ? deviceLayouts(state?.rendererPrefs?.[PREFERENCE]).get(layer.id) : undefined;
   let savedLayout = layoutOf(own ?? stored);
-  /** Somebody came for this part of it. It stands alone until they go back, and nothing of that is stored. */
+  /** The part of the board that somebody came for. It stands alone until they go back, and that isn't stored. */
   let visited = isModule(section) ? section : undefined;
   const pending = new Set<{ readonly to: Change }>();
 
@@ -64,7 +64,7 @@ export function createArrangement(
     } else await askServer('layout', { layer: layer.id, layout: next });
   }
 
-  /** Another device may have arranged it since. Tells whether it has. */
+  /** Takes over what another device has arranged since, and tells whether there was anything. */
   async function catchUp(): Promise<boolean> {
     if (staysHere(appState())) return false;
     const { layout: latest } = await askServer('open', { layer: layer.id, unseen: true });
@@ -83,7 +83,7 @@ export function createArrangement(
 
   async function save(change: { readonly to: Change }): Promise<void> {
     const next = change.to(storedLayout());
-    // By then somebody else may be there.
+    // Somebody else may be here by the time that this change has its turn.
     if (next === undefined || appState()?.profileKey !== state?.profileKey) return;
     const { order, hidden, sizes, focus } = next ?? {};
     const same = order === savedLayout.order && hidden === savedLayout.hidden && sizes === savedLayout.sizes;

@@ -4,7 +4,7 @@
 const TIMEOUT = 1000;
 
 interface Coming {
-  /** Unknown until it is there. */
+  /** Whether there is anything in the list; undefined until it has come. */
   readonly filled: boolean | undefined;
   readonly failed?: boolean;
 }
@@ -18,7 +18,7 @@ export function createArrival(lists: () => readonly Coming[], over: () => void, 
   }, TIMEOUT);
   signal.addEventListener('abort', () => clearTimeout(timer));
   return {
-    /** Asked while drawing. */
+    /** To be asked while drawing. */
     isOver(): boolean {
       isOver ||= lists().every(({ filled, failed }) => filled !== undefined || failed);
       return isOver;

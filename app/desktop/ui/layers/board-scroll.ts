@@ -7,11 +7,11 @@ export type Sort = 'new' | 'activity';
 
 export interface BoardScroll {
   readonly lists: Map<LayerModule, { readonly sort: Sort; readonly page?: Page<LayerContent> }>;
-  /** The post. */
+  /** The post from which the reader comes back. */
   item?: string | undefined;
 }
 
-/** It isn't there any more when the reader comes back. */
+/** Forgets a post that won't be there any more when the reader comes back. */
 export function forget(scroll: BoardScroll, id: string): void {
   scroll.item = undefined;
   for (const [module, { sort, page }] of scroll.lists) {

@@ -19,7 +19,7 @@ import { createReadingPlace } from './reading-place.ts';
 import { fitTiles, tile } from './tile.ts';
 import type { View, ViewContext } from './views.ts';
 
-/** Pixels from its first line that still count as having seen it. */
+/** How many pixels a list's first line may have scrolled past the edge and still count as seen. */
 const AT_TOP = 40;
 
 export function openBoard(context: ViewContext): View {
@@ -29,11 +29,11 @@ export function openBoard(context: ViewContext): View {
   let dragged: LayerModule | undefined;
   let board: HTMLElement | undefined;
   let fitted = '';
-  /** Its parts come into sight at once, or each change of page would make the board jump with each of them. */
+  /** The board's parts come into sight together: one after another, they would make it jump each time. */
   const arrival = createArrival(() => shownModules().map(listOf), context.redraw, signal);
-  /** All its parts have come: until then, nobody at its top reads what another part pushes away. */
+  /** Whether all parts have come. Until then a reader at the board's top stays at its top, whatever comes in. */
   let complete = false;
-  /** They don't show the layer's last change yet, say because only another one stood there when it came. */
+  /** Parts that don't show the layer's last change yet, say because another one stood alone when it came. */
   const behind = new Set<LayerModule>();
 
   const layout = () => arrangement.layout;
@@ -76,7 +76,7 @@ export function openBoard(context: ViewContext): View {
     if (changed) context.redraw();
   }
 
-  // What comes later scrolls inside its tile: no other one moves because of it.
+  // Tiles are measured only when one of these changes: what comes later scrolls inside its tile, and moves no other.
   function fit(): void {
     if (!board) return;
     const { clientWidth, clientHeight } = board;
@@ -97,7 +97,7 @@ export function openBoard(context: ViewContext): View {
       return html`<button type="button" class="btn icon small" title=${label} aria-label=${label}
         data-on=${sign === 'full' ? focus === module : nothing} @click=${press}>${icon(sign)}</button>`;
     };
-    /** Past those that stand there: hidden ones have no place that one could see. */
+    /** Moves the part past the next one that is shown: a step past a hidden one would look like nothing. */
     const by = (steps: number) => (now: LayerLayout) => {
       const all = shownIn(now);
       return moved(now, module, all[all.indexOf(module) + steps]);
@@ -171,7 +171,7 @@ export function openBoard(context: ViewContext): View {
       if (!board) return;
       complete ||= shownModules().every((module) => listOf(module).filled !== undefined);
       fit();
-      // Out of sight, it could not have the focus.
+      // Until the parts are in sight, nothing in them can take the focus.
       if (!arrival.isOver()) return;
       const back = context.boardScroll.item && board.querySelector(`[data-share-id="${context.boardScroll.item}"]`);
       if (!back) return;

@@ -5,11 +5,11 @@ import { fieldsOf, recordIn } from '../../../shared/is-record.ts';
 export interface CameFor {
   /** The reader turns from one post, or from none, to the next. */
   turned(from: string | undefined, to: string | undefined): void;
-  /** Whether they want it now. `wish` counts how often somebody came for something. */
+  /** Whether the reader wants the post now. `wish` counts how often somebody came for something. */
   isWanted(post: string | undefined, wish: number | undefined): boolean;
 }
 
-/** Outlasts the Second Layer's frame, which ends whenever another pane takes its place. */
+/** What lies under this key outlasts the Second Layer's frame, which ends whenever another pane takes its place. */
 const KEPT = 'tivora-came-for';
 const MOST = 200;
 

@@ -3,7 +3,7 @@
 
 /** So much of the list has to be seen before it counts as read. */
 const IN_VIEW = 0.3;
-/** So much of its newest line. Of a long one, which may never be in view as a whole, so many pixels: a name and words. */
+/** So much of the newest line has to be seen, or so many pixels: a long one may never be in view as a whole. */
 const LINE_IN_VIEW = 0.9;
 const BEGUN = 64;
 
@@ -48,7 +48,7 @@ export function watchChat(changed: (seen: SeenOfChat) => unknown, signal: AbortS
     get seen() {
       return lastSeen;
     },
-    /** After drawing: its element and its lines may be new ones. */
+    /** To be called after drawing, because the list and its lines may be new elements. */
     settle(next: Element | undefined): void {
       list = follow(list, next);
       line = follow(line, [...(next?.querySelectorAll<HTMLElement>('.msg') ?? [])].at(-1));

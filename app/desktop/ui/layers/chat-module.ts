@@ -27,13 +27,13 @@ const NONE: LayerChatState['messages'] = [];
 
 let guests: Guests | undefined;
 let redrawShown = () => {};
-/** One for the page: it follows who is blocked for as long as that lives. */
+/** The guests, made once for the page: they follow who is blocked for as long as it lives. */
 export function pageGuests(): Guests {
   guests ??= createGuests(() => redrawShown());
   return guests;
 }
 
-/** The window around this frame shows the same chat, in a pane of its own. */
+/** Whether the window around this frame shows the same chat in a pane of its own. */
 function isHeardAround(room: string): boolean {
   const log = globalThis.frameElement ? window.parent.document.getElementById('messages') : null;
   return appState()?.selected === room && log?.checkVisibility() === true;

@@ -42,12 +42,12 @@ export function createCommentForm(
   let formState:
     | {
         readonly about: LayerComment | undefined;
-        /** Nothing for a new one. */
+        /** Undefined for a new comment. */
         readonly change: ChangeSince | undefined;
         readonly opener: Element | null;
         readonly requestId: string;
         readonly kept: KeptWords;
-        /** The same as long as the same words go on, whomever they answer by now. */
+        /** Stays the same object as long as the same words go on, whomever they answer by now. */
         readonly words: object;
       }
     | undefined;
@@ -56,7 +56,7 @@ export function createCommentForm(
   let cursorWish: CursorWish | undefined;
   const element = () => document.querySelector<HTMLDialogElement>('.answer') as HTMLDialogElement;
 
-  /** Once it is published, with the wish of the press that did it. */
+  /** Closes the form. After publishing, `wish` is that of the press that did it. */
   function close(wish = wishForCursor()): void {
     const opener = formState?.opener;
     formState = undefined;

@@ -11,20 +11,20 @@ import { openReport } from '../sharing/report-form.ts';
 import { richText } from '../writing/rich-text.ts';
 
 export interface CommentParts {
-  /** As far as it is on the page. */
+  /** The comment that is answered, if it is on the page. */
   readonly parent: LayerComment | undefined;
-  /** It is being answered or changed. */
+  /** Whether this comment is being answered or changed. */
   readonly open: boolean;
-  /** Nothing where the reader can't see it. */
+  /** Leads to the comment that is answered; undefined where the reader can't see it. */
   readonly toParent: (() => void) | undefined;
   answer(comment: LayerComment): void;
   edit(comment: LayerComment): void;
   remove(comment: LayerComment): Promise<unknown>;
-  /** It is there no more. */
+  /** Runs after a moderator has taken the comment away. */
   gone(): unknown;
 }
 
-/** Nobody, once it is deleted. */
+/** The author of a comment. A deleted one has none. */
 export const whoWrote = ({ username, author }: LayerComment): { username: string; user?: string } => ({
   username: username ?? '',
   ...(author ? { user: author } : {}),

@@ -9,7 +9,7 @@ import type { ViewContext } from './views.ts';
 
 export interface ComposeTarget extends LayerTarget {
   readonly composePost?: boolean;
-  /** The post that goes on, where it is no new one. */
+  /** The post to be changed; undefined for a new one. */
   readonly editPost?: string;
   readonly quote?: string;
 }

@@ -23,7 +23,7 @@ export interface CardParts {
   open(item: LayerContent): void;
   bookmark(item: LayerContent): void;
   remove(item: LayerContent): Promise<unknown>;
-  /** One of them is there no more. */
+  /** Runs after a moderator has taken something away. */
   gone(): unknown;
 }
 
@@ -50,7 +50,7 @@ function splitAt(text: string, end: number): number | undefined {
   return undefined;
 }
 
-/** Half of one would lead elsewhere: it stays a word. */
+/** The beginning of a text. Half an address or name at its end would lead elsewhere, and becomes no link. */
 function excerpt(text: string): unknown {
   const split = splitAt(text, lengthOf(text));
   return split === undefined ? richText(cut(text)) : richText(text.slice(0, split), cut(text).slice(split));

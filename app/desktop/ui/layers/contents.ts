@@ -19,20 +19,20 @@ import { CONTENTS } from './modules.ts';
 import type { ViewContext } from './views.ts';
 
 export interface Contents {
-  /** Whether it has come, and whether there is anything: then it takes another room on the board. */
+  /** Whether the part holds anything, which decides its room on the board; undefined until it has come. */
   readonly filled: boolean | undefined;
-  /** What it waited for is there: its part of the board is measured again. */
+  /** Turns true when what the part waited for is there: its tile is measured again. */
   readonly grown?: boolean;
-  /** It could not be loaded, and nothing is there. */
+  /** The part could not be loaded, and shows nothing. */
   readonly failed?: boolean;
-  /** So many came above what the reader has seen. */
+  /** How much has come in above what the reader has seen. */
   readonly news: number;
   draw(): TemplateResult;
-  /** Files that are dropped on its part of the board are published there. */
+  /** Takes files that are dropped on this part of the board, to publish them there. */
   takesFiles(element?: Element): void;
   refresh(): Promise<boolean>;
   seen(): void;
-  /** After drawing. */
+  /** To be called after drawing. */
   settle?(): void;
 }
 
@@ -76,7 +76,7 @@ export function createContents(module: LayerModule, context: ViewContext, redraw
     redraw,
     signal: context.signal,
   });
-  // It is asked for in the middle of drawing.
+  // The list begins to load a moment later, because this runs in the middle of drawing.
   queueMicrotask(before ? list.refresh : list.reload);
   context.signal.addEventListener('abort', () =>
     lists.set(module, list.loaded ? { sort, page: list.shown } : { sort }),
@@ -112,7 +112,7 @@ export function createContents(module: LayerModule, context: ViewContext, redraw
     )}</button>`;
   };
 
-  /** Many give stars, and few write why. */
+  /** Whether the page has stars: many give some, and few write why. */
   const isRated = () => type === 'review' && Number(ratingNow(context.layer.stars)?.count) > 0;
   /** What the reviews are about, and what all who rated it think. */
   const page = { kind: 'website', target: layer.id, title: layer.title } as const;

@@ -38,7 +38,7 @@ export function openDetail(context: ViewContext): View {
   let shownPart: CommentRange = part === undefined ? { offset: 0, comment: linked } : { offset: part };
   let content: Discussion | undefined;
   let problem = '';
-  /** What became of it: nothing of it stays here. */
+  /** Why the post is gone. Nothing of it stays on the page then. */
   let whyGone = '';
   let busy = false;
   let arrived = false;
@@ -51,7 +51,7 @@ export function openDetail(context: ViewContext): View {
       readNotifications.again();
     },
   };
-  /** To be shown once it stands there. */
+  /** The comment or picture to bring into view as soon as it is drawn. */
   let focus = target?.comment ?? target?.media;
   let wish = wishForCursor();
 
@@ -129,7 +129,7 @@ export function openDetail(context: ViewContext): View {
     redraw();
     try {
       const next = await loadDiscussion(id, { offset });
-      // It may have been loaded anew meanwhile, and goes on where it did.
+      // If the discussion was loaded anew meanwhile, it may end elsewhere, and these comments don't follow it.
       if (signal.aborted || endOf(content) !== offset) return;
       const comments = [...content.comments, ...next.comments];
       content = { ...content, comments, commentsMore: next.commentsMore };
@@ -144,7 +144,7 @@ export function openDetail(context: ViewContext): View {
   async function turn(kind: keyof ContentMarks): Promise<void> {
     const actions = content && (await toggleBookmark(context, content, kind));
     if (!actions || !content) return;
-    // Another one may have been turned meanwhile, and be answered already.
+    // Another mark may have been set meanwhile, and be answered already.
     content = { ...content, actions: { ...content.actions, [kind]: actions[kind] } };
     redraw();
   }
@@ -171,7 +171,7 @@ export function openDetail(context: ViewContext): View {
     const row = (comment: LayerComment) => {
       const parent = comment.parent ? known.get(comment.parent) : undefined;
       const open = form.about?.id === comment.id;
-      // Before the first one, there is nobody but whom the reader has blocked.
+      // In a list from the first comment on, only those of people whom the reader has blocked are missing.
       const leads = parent !== undefined || commentsOffset > 0;
       const parts = {
         parent,
@@ -213,7 +213,7 @@ export function openDetail(context: ViewContext): View {
       place.follow(document.querySelector<HTMLElement>('.post'));
       if (content && !arrived) {
         arrived = true;
-        // The title that was pressed is gone.
+        // The title that was pressed is gone, and the focus with it.
         const article = document.querySelector<HTMLElement>('.post > article');
         if (article && document.hasFocus()) wish.give(article, { preventScroll: true });
       }
@@ -221,9 +221,9 @@ export function openDetail(context: ViewContext): View {
       if (content) readNotifications.look();
     },
     async refresh() {
-      // Anyone who takes back that they have blocked its author goes on reading.
+      // The post comes back when its reader unblocks the author.
       if (whyGone) return (await discussion.refresh()) || whyGone !== '';
-      // After a failure, the reader decides.
+      // After a failure the reader decides when to load again.
       return !problem && !busy && discussion.refresh();
     },
   };

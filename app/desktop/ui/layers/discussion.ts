@@ -8,11 +8,11 @@ import { askServer } from '../ground/ask-server.ts';
 const TIMEOUT = 12_000;
 
 export interface CommentRange {
-  /** Of the first comment. */
+  /** The place of the first comment. */
   readonly offset: number;
-  /** So many comments stood there. */
+  /** How many comments stood there: no fewer are loaded. */
   readonly least?: number;
-  /** This one has to be among them, wherever it stands. */
+  /** The id of a comment that has to be among them, wherever it stands. */
   readonly comment?: string | undefined;
 }
 
@@ -38,7 +38,7 @@ export async function loadDiscussion(id: string, { offset, least = 0, comment }:
     comments = [...comments, ...next.comments];
     more = next.commentsMore;
   }
-  // Nobody can show it: all others were only looked through, and would be loaded again at each change.
+  // The wanted comment isn't there. Those that were only looked through go, or each change would load them all again.
   const enough = isMissing() ? Math.max(least, first.comments.length) : comments.length;
   return { ...first, comments: comments.slice(0, enough), commentsMore: more || comments.length > enough };
 }

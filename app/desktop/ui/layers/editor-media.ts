@@ -22,19 +22,19 @@ import { createWaitingFiles, type WaitingFiles } from '../writing/waiting-files.
 import { type DraftFile, draftFileOf, type PostDraft } from './post-draft.ts';
 import type { ViewContext } from './views.ts';
 
-/** Its author has chosen it, however large it is. */
+/** Draws a picture that is too large to be drawn unasked: the post's author has chosen it. */
 function drawAnyway({ currentTarget }: Event): void {
   const picture = currentTarget as HTMLImageElement;
   const opened = openedAddress(window.Tivora.mediaURL(/[0-9a-f]{32}/.exec(picture.src)?.[0] ?? ''));
   if (!picture.src.endsWith(opened)) picture.src = opened;
 }
 
-/** The next one comes up under the pointer. */
+/** The next medium's button comes up where one is removed: a double click must not press both. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
 export interface AttachmentParts {
   readonly context: ViewContext;
-  /** What the post has already. It stays. */
+  /** The media that the post has already. They stay. */
   readonly published: readonly MediaFile[];
   draft(): PostDraft;
   keep(change: Partial<PostDraft>): void;
@@ -47,7 +47,7 @@ export interface AttachmentParts {
 export interface Attachments {
   /** A file is on its way. */
   readonly busy: boolean;
-  /** One that was dropped got no answer yet, and goes once more by itself. */
+  /** Whether a dropped file got no answer yet, and is sent once more by itself. */
   readonly waits: boolean;
   draw(locked: boolean): TemplateResult;
   takeDrops(signal: AbortSignal): void;
@@ -57,7 +57,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
   const { context, draft, keep, check, redraw, published } = parts;
   const most = MOST_MEDIA - published.length;
   let busy = false;
-  /** The one that was dropped last, while it is on its way. */
+  /** The dropped file that is on its way. */
   let coming: File | undefined;
   let status: { text: string; tone?: 'bad' } = { text: '' };
 
@@ -68,13 +68,13 @@ export function createAttachments(parts: AttachmentParts): Attachments {
   const isFull = () => draft().attachments.length + draft().draftFiles.length >= most;
 
   const sayWhy = (error: unknown) => say(failureText(error), 'bad');
-  /** Of a dropped file: the next one takes the line below the media. */
+  /** Tells in a message why a dropped file failed, because the next one takes the line below the media. */
   const tellAside = (error: unknown) => {
     say('');
     tellFailure(error);
   };
   const inTurn = createSerialQueue();
-  /** Once the form is open: files can be dropped there. */
+  /** Dropped files that are sent once more by themselves; there as soon as the form is open. */
   let waiting: WaitingFiles | undefined;
 
   /** One thing at a time, and nothing once the post is on its way. */
@@ -104,7 +104,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
 
   async function attach(file?: File, isWanted = () => true): Promise<void> {
     if (isFull()) throw new UserError('Bitte höchstens acht Medien wählen.');
-    // The app takes one at a time, also beside those that go by themselves.
+    // The app takes one file at a time, and those that are sent once more by themselves count, too.
     const reply = await inTurn(() => upload(file));
     check();
     if ('canceled' in reply) return say('');
@@ -159,7 +159,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
         say('');
       },
     });
-    // Anyone who turns to another Second Layer leaves both.
+    // The list of media closes with the editor, when somebody turns to another Second Layer.
     parts.element().addEventListener('close', picker.close, { signal: picker.signal });
   }
 

@@ -25,7 +25,7 @@ let sentPosts: Sent[];
 /** What the server says to each sending, in order; then it publishes. */
 let replies: object[];
 let uploads: Sent[];
-/** The line is silent for these: the server hears nothing of them. */
+/** The names of files of which the server hears nothing, because the line is silent. */
 let lostUploads: string[];
 
 const at = (change: Partial<AppState> = {}) =>
@@ -238,7 +238,7 @@ test('a title that only says how the text begins changes with it', async () => {
   await button(words).click();
   await button('Bearbeiten').click();
   assert.equal(await frame.getByLabel('Titel').inputValue(), '');
-  // What it shows already has taken all the room.
+  // The post's own pictures have taken all the room.
   await button('Datei zum Entwurf hinzufügen').click();
   await frame.getByText('Bitte höchstens acht Medien wählen.').waitFor();
   assert.deepEqual(uploads, []);
@@ -252,7 +252,7 @@ test('a refusal gives the words back, also that of a repeated sending', async ()
   await openBoard();
   await write();
   await frame.getByLabel('Titel').fill('Steg');
-  // It leads on to the text: nothing goes out with a heading alone.
+  // Enter leads on to the text: nothing goes out with a heading alone.
   await frame.getByLabel('Titel').press('Enter');
   await frame.waitForSelector('textarea[name=text]:focus');
   const gone = { ok: false, error: 'Ein Anhang ist nicht mehr da.', status: 409 };
@@ -362,7 +362,7 @@ test('an own post changes with all that it has, and nobody is kept out', async (
 
 test('somebody who changed their post on another device meanwhile decides which words hold', async () => {
   const own = { canDelete: true, body: 'Vom Handy' };
-  // Also where a first sending got no answer, and has never arrived, or where the change comes while this one is sent.
+  // It is the same if a first sending never arrived, or if the other change comes while this one is being sent.
   for (const [how, sent] of [
     ['before', 0],
     ['lost', 1],
@@ -403,12 +403,12 @@ test('several pictures that are dropped together all belong to the post, and wha
   await write();
   await frame.locator('.post-editor').evaluate((editor) => {
     const dataTransfer = new DataTransfer();
-    // One that nobody can send keeps none of them back.
+    // A file that nobody can send keeps back none of the others.
     for (const name of ['a.png', 'weg.exe', 'b.jfif', 'c.png']) dataTransfer.items.add(new File([name], name));
     editor.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
   });
   await frame.getByText('3 Anhänge ausgewählt').waitFor();
-  // On a busy machine it may have gone by now; its words stay.
+  // On a busy machine the message may have disappeared by now; its words stay in the page.
   const refused = frame.locator('#toast').getByText('Dieses Dateiformat wird nicht unterstützt.');
   await refused.waitFor({ state: 'attached' });
   assert.deepEqual(
@@ -433,7 +433,7 @@ test('several pictures that are dropped together all belong to the post, and wha
   await first.hover();
   await alone.page.mouse.down({ clickCount: 2 });
   await alone.page.mouse.up({ clickCount: 2 });
-  // Saved any later, it would be the next test's.
+  // A draft that is saved after this test would stand in the next one.
   await until(() => draft()?.draftFiles.length === 2);
   assert.equal(server.asked.filter((action) => action === 'draft-media-discard').length, 1);
 });
@@ -461,7 +461,7 @@ test('a dropped picture that got no answer stays in the post by its name, and go
   await until(() => sentPosts.length === 1);
   assert.deepEqual([uploads.length, sentPosts[0]?.draftFiles], [1, [id(701)]]);
 
-  // Who closes the form before that hears what their draft lacks.
+  // Whoever closes the form before the file has arrived hears what their draft lacks.
   await frame.locator('.post-editor').waitFor({ state: 'detached' });
   await openBoard();
   await write();
@@ -481,13 +481,13 @@ test('what somebody says about a picture is a draft only until that is published
   await openBoard();
   await frame.locator('[data-module=images]').getByRole('button', { name: 'Hochladen' }).click();
   await frame.fill('.upload [name=title]', 'Steg');
-  // It would be public without a word about it.
+  // Enter leads on to the words, as the picture would be public without any.
   await frame.press('.upload [name=title]', 'Enter');
   await frame.waitForSelector('.upload [name=body]:focus');
   assert.deepEqual(uploads, []);
   await frame.fill('.upload [name=body]', 'Am Nordufer');
   await until(isDraft);
-  // Nobody closes it in the belief that this would keep the picture back.
+  // While the picture is on its way the dialogue stays: closing it would not keep the picture back.
   const { 'layer-surface': surface } = alone.answers;
   let answer = () => {};
   alone.answers['layer-surface'] = (asked: { action: string }) => {
@@ -503,7 +503,7 @@ test('what somebody says about a picture is a draft only until that is published
   await until(() => !isDraft());
   assert.equal(uploads.length, 1);
 
-  // After a lost answer it may be there: brought once more, also to the next dialogue, it is the same picture.
+  // After a lost answer the picture may have arrived: sent once more, even from the next dialogue, it is the same one.
   alone.answers['layer-surface'] = (asked: { action: string }) => {
     const reply = surface?.(asked as never);
     return asked.action === 'upload' ? { ok: false, error: 'Zeitüberschreitung.' } : reply;
@@ -543,7 +543,7 @@ test('somebody who chooses anew lets go of pictures that are gone', async () => 
   await write();
   await frame.getByText('2 Anhänge ausgewählt').waitFor();
   await button('Vorhandene Medien auswählen').click();
-  // What is chosen stays with a click beside the list.
+  // A click beside the list closes nothing: what is chosen stays.
   await frame.getByRole('checkbox').uncheck();
   await frame.getByRole('checkbox').check();
   await frame.locator('.media-picker').evaluate((picker) => {

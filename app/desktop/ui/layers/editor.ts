@@ -32,7 +32,7 @@ const TITLE_FIELD = 200;
 
 export interface EditorOptions {
   readonly item?: Discussion;
-  /** Of the page, chosen by the person who wants to write about it. */
+  /** A passage of the page, chosen by the person who wants to write about it. */
   readonly quote?: unknown;
   shown?(): void;
 }
@@ -76,7 +76,7 @@ async function write(context: ViewContext, { item, quote: given, shown }: Editor
   let published: PublishedItem | undefined;
 
   function keep(change: Partial<PostDraft>): void {
-    // What comes after the last word would bring the draft back.
+    // A change that comes after publishing would bring the draft back.
     if (published) return;
     draft = { ...draft, ...change };
     if (isBlank(draft)) drafts.remove(key);
@@ -102,11 +102,11 @@ async function write(context: ViewContext, { item, quote: given, shown }: Editor
       repeated = reply.repeated === true;
       if (!repeated || (await wasOurs(reply, submission, first))) return reply;
     } catch (error) {
-      // Known to the server before they were sent, these words can't be what it has published.
+      // If the server knew the request before it was first sent from here, it has published other words than these.
       const free = (first && repeated) || isRefused(error);
       if (!free) throw UserError.of(unconfirmed(submission, error));
       keep({ submission: null });
-      // It came in this very moment. It is told now, and not once more.
+      // The other device's change came at this very moment: it is told now, and not once more.
       if (isChangedElsewhere(error)) await isOutdated();
       throw error;
     }
@@ -119,12 +119,12 @@ async function write(context: ViewContext, { item, quote: given, shown }: Editor
     const { since, submission } = draft;
     try {
       const { content } = await askServer('get', { id: item.id });
-      // What wasn't confirmed may stand there. If not, it would come now, over newer words.
+      // An unconfirmed sending may have arrived. If it hasn't, it would come now, and replace newer words.
       if (content.edited === since || (submission && isThere(content, submission))) return false;
       keep({ since: content.edited, submission: null });
       return true;
     } catch (error) {
-      // Deleted since: whether it had arrived before, its sending tells.
+      // The post was deleted since. Whether the unconfirmed words had arrived before is told when they are sent again.
       if (submission && isRefused(error)) return false;
       throw error;
     }
@@ -243,7 +243,7 @@ async function write(context: ViewContext, { item, quote: given, shown }: Editor
     }
     dialog.redraw();
   }
-  // Both come before the first key.
+  // One of these comes before the first key is pressed.
   for (const event of ['pointerenter', 'focusin']) {
     dialog.element.addEventListener(event, () => void catchUp(), { signal: dialog.signal });
   }
@@ -267,13 +267,13 @@ const complaint = (field: 'text' | 'quote', isReview: boolean): string =>
       ? t('Beschreibe deine Erfahrung mit dieser Seite.')
       : t('Gib einen Titel oder einen Beitragstext ein.');
 
-/** Only its buttons close it, and it keeps its words itself. */
+/** Makes the editor close by its buttons only, and leaves it to the editor to keep its words. */
 function prepare(dialog: OpenDialog): void {
   const { element, signal } = dialog;
   element.dataset.explicitClose = 'true';
   element.dataset.editor = '';
   element.dataset.ownDraft = '';
-  // Its own button knows whether something is on its way.
+  // The editor's own button knows whether something is on its way.
   element.addEventListener('make-way', () => element.querySelector<HTMLElement>('.out')?.click(), { signal });
   staysWhileBusy(dialog);
 }

@@ -20,11 +20,11 @@ export function foundRow(hit: SearchHit, open: (hit: SearchHit) => void): Templa
   </button>`;
 }
 
-/** Who only hears the page is told that something has come. A failure speaks for itself. */
+/** Tells whoever only hears the page that something has come. A failure speaks for itself. */
 export function tellFound({ failed, shown }: PagedList<SearchHit>): void {
   if (!failed) announceFound(shown.items.length, shown.more);
 }
 
-/** As a tab of the main window, wherever it was asked for. */
+/** Opens what was found in a tab of the main window, wherever it was asked for. */
 export const openElsewhere = ({ id, layer, comment }: Pick<SearchHit, 'id' | 'layer' | 'comment'>): Promise<unknown> =>
   requestOrTell('open-link', linkWithin(layer, id, comment));

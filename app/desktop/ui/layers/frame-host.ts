@@ -28,10 +28,10 @@ export interface FrameHost {
   ready(frame: FrameWindow): void;
 }
 
-/** Somebody is writing in the frame: the next target waits, and asks again. */
+/** How often a target that waits looks whether somebody is still writing in the frame. */
 const RETRY_DELAY = 500;
 
-/** Of the wish that was fulfilled last. It outlasts this page: changing only the language brings no new one. */
+/** Keeps the number of the last fulfilled wish beyond this page: another language alone brings no new wish. */
 const FULFILLED = 'tivora-layer-wish';
 
 /**
@@ -47,7 +47,7 @@ function passOn(event: KeyboardEvent): void {
   if (!document.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault();
 }
 
-/** It has a window of its own now, or was closed. What was written in it lies in the drafts, and holds up nobody. */
+/** Whether a layer has its own window now, or was closed. What was written in it lies in the drafts. */
 const isAway = (target: LayerTarget, { layerWindows }: AppState) =>
   !layerWindows.some(({ key }) => key === keyOf(target));
 
@@ -59,7 +59,7 @@ export function createFrameHost(show: () => void): FrameHost {
   let sentKey = '';
   let composed: string | undefined;
   let wish = Number(sessionStorage.getItem(FULFILLED)) || undefined;
-  /** The last one that has led past an open editor. */
+  /** The number of the last wish that has led past an open editor. */
   let past: number | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let lastState: { readonly state: AppState; readonly asFrame: AppState } | undefined;
@@ -86,7 +86,7 @@ export function createFrameHost(show: () => void): FrameHost {
 
   function deliver(): void {
     clearTimeout(timer);
-    // The dock has removed it.
+    // The dock has removed the frame.
     if (frame?.closed) {
       frame = undefined;
       forget();
@@ -102,7 +102,7 @@ export function createFrameHost(show: () => void): FrameHost {
     const target = state.workspace.layerTarget;
     if (!target) return;
     const key = wishIn(target);
-    // Somebody came for one thing in it, perhaps once more.
+    // Somebody came for one thing in the layer, perhaps for the second time.
     const { number = wish, ...wishedPlace } = state.layerWish ?? {};
     const isNewWish = key !== sentKey || number !== wish;
     if (sentTarget && isNewWish && !isAway(sentTarget, state) && isEditingLayer(frame.document)) {

@@ -62,7 +62,7 @@ test('the frame opens each target once, waits for who writes there, and never lo
   await alone.push(at(SOCKS));
   await alone.push(at(SOCKS, {}, ['websites', 'layer']));
   await alone.page.click('[data-pane=layer] [title="Second Layer minimieren"]');
-  // It asks every half second whether the text is still there.
+  // The window looks every half second whether the text is still there.
   await new Promise((done) => setTimeout(done, 600));
   await alone.page.setViewportSize({ width: 640, height: 900 });
   await alone.page.click('#workspace-reset');
@@ -136,7 +136,7 @@ test('a window that closes waits for no frame: its own page hands over what was 
 
 test('another language waits until what was typed in the frame is safe, too', async () => {
   const { page } = alone;
-  // Its drafts have no place just now.
+  // The frame's drafts can't be saved just now.
   await page.click('#settings');
   await page.selectOption('#app-language', 'en');
   await page.click('#settings-dialog .main');
@@ -174,7 +174,7 @@ test('a refused layer is opened at a click on its tab, and one that got no answe
   reply = opened;
   await heading('Schuhe');
 
-  // The line is gone, and the question with it: it is asked anew as soon as there is another line.
+  // The connection is gone, and the request with it: it is made anew with the next connection.
   const late = Promise.withResolvers<unknown>();
   reply = () => late.promise;
   const before = times('layer-request');
@@ -183,7 +183,7 @@ test('a refused layer is opened at a click on its tab, and one that got no answe
   reply = opened;
   await alone.push(at(SOCKS));
   await heading('Socken');
-  // Nobody waits for the answer to the first one any more.
+  // Nobody waits for the answer to the first request any more.
   late.resolve(opened(SHOES));
   await alone.push(at(SOCKS, { unreadTotal: 1 }));
   assert.equal(await frame.getByRole('heading', { name: 'Schuhe', exact: true }).count(), 0);

@@ -4,12 +4,11 @@ import { live } from '../../../page/live.ts';
 
 const POLL_INTERVAL = 2500;
 
-/** As long as the page is there. */
 export interface RefreshParts {
   /** What is shown now. Nothing while there is nothing to keep current. */
   shown(): ShownLayer | undefined;
   revision(layer: string): Promise<unknown>;
-  /** Nobody may be disturbed. */
+  /** Whether somebody types, decides or watches something, and may not be disturbed. */
   busy(): boolean;
 }
 

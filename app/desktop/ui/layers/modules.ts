@@ -14,9 +14,9 @@ export const MODULE_NAMES = {
 interface ContentKind {
   readonly type: ContentType;
   readonly look: 'cards' | 'gallery';
-  /** While nobody has published anything. */
+  /** Stands there while nobody has published anything. */
   readonly nothing: Text;
-  /** Adds to it. */
+  /** Names the button with which one publishes something there. */
   readonly write: Text;
 }
 

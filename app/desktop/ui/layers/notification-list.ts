@@ -5,16 +5,16 @@ import { createPagedList, type Page, type PagedList, type PagedListOptions } fro
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { askServer } from '../ground/ask-server.ts';
 
-/** The others belong to people and their conversations. */
+/** Whether a notification belongs to Second Layers, and not to people and their conversations. */
 export const isOfLayers = ({ conversation, kind }: ActivityNotification): boolean =>
   !conversation && kind !== 'friends' && kind !== 'profileReplies';
 
-/** Of one side. Looking for news at the top leaves readers further down alone. */
+/** Loads one side's notifications, page by page. A look for news at the top leaves readers further down alone. */
 export function ownPages(
   isOwn: (notification: ActivityNotification) => boolean,
   ask: typeof askServer = askServer,
 ): (shown: number) => Promise<Page<ActivityNotification>> {
-  /** How far the server's list had come with so many: it counts those of the other side, too. */
+  /** How far the server's list had come when so many were shown: it counts those of the other side, too. */
   const reached = new Map<number, number>();
   return async (shown) => {
     for (let fetched = shown ? (reached.get(shown) ?? shown) : 0; ; ) {

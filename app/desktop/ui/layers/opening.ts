@@ -17,7 +17,7 @@ export type RequestedLayer = { readonly url: string; readonly title: string } | 
 
 export type Stage =
   | { readonly is: 'closed' | 'failed' }
-  /** Its head stands already where its address is known. */
+  /** `page` is known if the layer was asked for by its address: its head stands already. */
   | { readonly is: 'loading'; readonly page?: OpenedLayer | undefined }
   | { readonly is: 'open'; readonly layer: OpenedLayer; readonly target: LayerTarget | undefined };
 
@@ -25,17 +25,17 @@ export interface Opening {
   readonly stage: Stage;
   /** Gives the layer, unless another one was opened meanwhile. */
   open(wanted: RequestedLayer, target?: LayerTarget): Promise<OpenedLayer | undefined>;
-  /** A protected page has a head, and nothing is asked about it. */
+  /** Shows the head of a protected page. The server isn't asked about it. */
   showProtected(page: OpenedLayer['layer']): void;
-  /** What is open stays until its new form is there, and then shows the target. */
+  /** Loads the open layer anew, and then shows the target. Until then the old view stays. */
   reload(target?: LayerTarget): void;
-  /** After a failure. */
+  /** Tries once more after a failure. */
   again(): void;
   close(): void;
 }
 
 export function createOpening(parts: {
-  /** A new stage. */
+  /** Runs at each new stage. */
   changed(): void;
   say(text: string, tone?: 'bad'): void;
 }): Opening {
@@ -47,7 +47,7 @@ export function createOpening(parts: {
     parts.changed();
   }
 
-  /** Asked for by its id, a layer has the name that others gave it. */
+  /** Keeps the name that the reader knows: asked for by its id, a layer has the name that others gave it. */
   function calledAsBefore(opened: OpenedLayer): OpenedLayer {
     const before = stage.is === 'open' ? stage.layer.layer : undefined;
     return before?.title && before.id === opened.layer.id ? { ...opened, layer: before } : opened;
@@ -68,7 +68,7 @@ export function createOpening(parts: {
   });
   const askAnew = () => lastRequest && ask(lastRequest.wanted, lastRequest.target);
   const retry = tryAgain(askAnew);
-  // What is still asked for may have got lost on the earlier line.
+  // A request without an answer may have got lost with the earlier connection.
   onConnected(() => answer.busy && askAnew());
 
   const loading = (wanted: RequestedLayer): Stage => ({

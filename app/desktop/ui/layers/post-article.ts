@@ -18,9 +18,9 @@ export interface ArticleParts {
   turn(kind: keyof ContentMarks): unknown;
   edit(): unknown;
   remove(): Promise<unknown>;
-  /** It is there no more. */
+  /** Runs after a moderator has taken the post away. */
   gone(): unknown;
-  /** Something of it has changed. */
+  /** Runs after a moderator has taken away something that is attached to it. */
   again(): unknown;
 }
 

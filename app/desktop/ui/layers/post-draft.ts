@@ -14,10 +14,10 @@ import { isServerId } from '../../../shared/server-ids.ts';
 
 const FILE_NAME = 180;
 const MEDIA_TYPE = /^(?:image\/(?:jpeg|png|webp|gif)|video\/(?:mp4|webm))$/;
-/** Of a member who hasn't chosen any. */
+/** The most stars. A review begins with them. */
 const MOST_STARS = 5;
 
-/** Uploaded, and nobody else's to see before the post is published. */
+/** A file that is uploaded already, and that nobody else can see before the post is published. */
 export interface DraftFile {
   readonly file: string;
   readonly name: string;
@@ -25,7 +25,7 @@ export interface DraftFile {
   readonly kind: 'image' | 'video';
 }
 
-/** The saved drafts read it, too. */
+/** The list of saved drafts reads these records, too. */
 export interface PostDraft {
   readonly kind: 'layer-post';
   readonly postType: 'post' | 'review';
@@ -39,7 +39,7 @@ export interface PostDraft {
   readonly text: string;
   readonly rating: number;
   readonly draftId: string;
-  /** Posts alone have one. */
+  /** A passage of the page. Reviews have none. */
   readonly quote?: string;
   /** Items of the layer's galleries. */
   readonly attachments: readonly string[];
@@ -65,7 +65,7 @@ export function draftFileOf(value: unknown): DraftFile | undefined {
 
 const textIn = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
 
-/** What was written before wins over the item, also where it has no media any more. */
+/** Goes on with a stored draft. It wins over the published item, even where it has no media any more. */
 export function takeUp(stored: unknown, { layer, item }: Subject, passage = ''): PostDraft {
   const postType = item?.type === 'review' ? 'review' : 'post';
   const known = isRecord(stored) && stored.kind === 'layer-post' ? stored : {};
@@ -116,7 +116,7 @@ export function submissionOf(draft: PostDraft, item?: Discussion): Submission {
     title: subjectOf(title, text),
     body: text,
     rating,
-    // An empty one takes away what was there.
+    // An empty quote takes away the one that was there.
     ...(draft.postType === 'post' && (quote || item?.quote) ? { quote } : {}),
     requestId: draftId,
     draftId,

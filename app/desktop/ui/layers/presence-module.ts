@@ -68,7 +68,7 @@ export function createPresenceModule({ layer: { layer }, signal }: ViewContext, 
     news: 0,
     seen() {},
     takesFiles() {},
-    // It looks by itself.
+    // The list of people renews itself.
     refresh: async () => true,
     draw() {
       const state = appState();

@@ -2,7 +2,7 @@
 import { askServer } from '../ground/ask-server.ts';
 import { appState } from '../ground/state.ts';
 
-/** Its first words, and nothing lies over them. */
+/** Whether the first words of a comment, or of the post, are in view and nothing lies over them. */
 function isInSight(comment: string): boolean {
   const element = comment
     ? document.getElementById(`comment-${comment}`)?.querySelector('.words')
@@ -12,9 +12,9 @@ function isInSight(comment: string): boolean {
   return element.contains(document.elementFromPoint(left + 2, top + 2));
 }
 
-/** `look` after drawing; `again` once something else has come into view. */
+/** `look` is to be called after drawing, and `again` when something else has come into view. */
 export function createReadNotifications(content: string, signal: AbortSignal): { look(): void; again(): void } {
-  /** With so many waiting, all was looked at. */
+  /** How many notifications were waiting when everything in view was last looked at. */
   let lastWaiting = 0;
   let busy = false;
 
@@ -32,7 +32,7 @@ export function createReadNotifications(content: string, signal: AbortSignal): {
     lastWaiting = waiting;
     if (!waiting) return;
     busy = true;
-    // The badge still leads there.
+    // After a failure the badge still leads there.
     read()
       .catch(() => {})
       .finally(() => (busy = false));

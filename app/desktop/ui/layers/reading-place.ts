@@ -8,12 +8,12 @@ import { jumpTo } from '../../../page/kit/jump-to.ts';
 const HIDDEN = 60;
 
 export interface ReadingPlace {
-  /** Something has come to rest. */
+  /** Notes what is being read, whenever something has stopped scrolling. */
   readonly note: AddEventListenerOptions & { handleEvent(event: Event): void };
   follow(view: HTMLElement | null | undefined): void;
 }
 
-/** Below so many pixels of width it is slim. `resized` draws what depends on the size. */
+/** A view with less than `slim` pixels of width scrolls as a whole. `resized` draws what depends on the size. */
 export function createReadingPlace(parts: {
   readonly slim: number;
   readonly rows: string;
@@ -39,7 +39,7 @@ export function createReadingPlace(parts: {
       passive: true,
       handleEvent({ target }) {
         const scroller = target as Element;
-        // A chat inside has its own end, and another width has moved everything already.
+        // A chat inside keeps to its own end. And after a change of width, everything has moved already.
         if (scroller.matches('[role=log]') || isSlim() !== wasSlim) return;
         const { top } = scroller.getBoundingClientRect();
         const rows = scroller.scrollTop > 0 ? [...scroller.querySelectorAll(parts.rows)] : [];

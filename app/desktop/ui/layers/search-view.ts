@@ -16,7 +16,7 @@ type SearchQuery = Omit<MeetingActions['search']['in'], 'offset'>;
 interface LastSearch {
   readonly profile: string;
   readonly wanted: SearchQuery;
-  /** As they were filled in. */
+  /** The fields of the form, as they were filled in. */
   readonly fields: Readonly<Record<string, unknown>>;
   readonly page: Page<SearchHit>;
   readonly opened: string;
@@ -36,7 +36,7 @@ const TYPES = {
 } as const;
 const PERIODS = { 0: 'Jeder Zeitraum', 1: 'Letzte 24 Stunden', 7: 'Letzte 7 Tage', 30: 'Letzte 30 Tage' } as const;
 
-/** The time is that of the press: further pages belong to the same question. */
+/** The period counts from the moment of the press, so that further pages belong to the same search. */
 function wantedIn(form: FormData, layer: string): SearchQuery {
   const days = Number(form.get('period'));
   return {
@@ -91,7 +91,7 @@ export function openSearch({ layer: { layer }, signal, redraw, navigate }: ViewC
   }
   if (before) {
     hits = look(before.wanted, before.fields, before.page);
-    // It is asked for in the middle of drawing.
+    // The list is renewed a moment later, because this runs in the middle of drawing.
     queueMicrotask(hits.refresh);
   }
 
@@ -137,7 +137,7 @@ export function openSearch({ layer: { layer }, signal, redraw, navigate }: ViewC
       const row = document.querySelector<HTMLElement>(`.finding [data-share-id="${before?.opened}"] > .found`);
       row?.scrollIntoView({ block: 'center' });
       if (document.hasFocus()) (row ?? field)?.focus({ preventScroll: true });
-      // Other words take the place of the last ones.
+      // The last words are selected, so that other ones take their place.
       if (!row) field?.select();
     },
   };

@@ -51,7 +51,7 @@ export function startLayer(ownWindow: boolean): void {
     return chosen && surface.open({ url: chosen.url, title: chosen.title }, target);
   }
 
-  /** Everything else that can be opened belongs to the main window. */
+  /** Shows a page's layer. Everything else that can be opened belongs to the main window. */
   async function show(target: LayerTarget): Promise<void> {
     if (target.type === 'page') await openPage(target.page, target);
     else if (target.type === 'layer' && target.id) await surface.open({ layer: target.id }, target);

@@ -39,7 +39,7 @@ export interface Surface extends Pick<Opening, 'open' | 'showProtected'> {
 
 /** A double click turns a bookmark on, and not off again, and hides or moves only one part of the board. */
 const firstClickOnly = ignoreDoubleClicks('[aria-pressed], .ways button, .my-view li button');
-/** What isn't an error has been read by then. */
+/** After this time a message has been read, unless it is an error. */
 const READ = 6000;
 
 const isPlaying = () => [...document.querySelectorAll<HTMLMediaElement>('video, audio')].some(({ paused }) => !paused);
@@ -62,7 +62,7 @@ export function createSurface(ownWindow: boolean): Surface {
   /** What the user came for last: a layer that is loaded anew opens no editor again. */
   let lastTarget: ComposeTarget | undefined;
   let boardScroll: BoardScroll = { lists: new Map() };
-  /** On a slow line the reader turns on before the last view is there: what they wanted last counts. */
+  /** Counts the turns to another view: on a slow line, a reader may turn on before the last one is there. */
   let turns = 0;
   const cameFor = createCameFor();
   let view:
@@ -120,7 +120,7 @@ export function createSurface(ownWindow: boolean): Surface {
     if (wasClosed && root.open) void request('layer-shown').catch(() => {});
   }
 
-  /** The board as it is now; in "Meine Ansicht" one goes on choosing. */
+  /** Shows the board with its new arrangement. In "Meine Ansicht", somebody may go on choosing. */
   function arranged(stored: boolean): void {
     if (view?.name !== 'settings' && view?.name !== 'board') show('board');
     say(stored ? t('Deine Ansicht wurde gespeichert.') : '');
@@ -163,7 +163,7 @@ export function createSurface(ownWindow: boolean): Surface {
   async function navigate(name: ViewName, target?: LayerTarget): Promise<void> {
     if (VIEWS[name].for === 'member' && !mayWrite()) return;
     const own = ++turns;
-    // The chat beside the board is no longer read.
+    // The main process learns that the chat on the board is no longer being read.
     if (!(await requestOrTell('layer-chat', { visible: false })) || own !== turns) return;
     cameFor.turned(readPost()?.item, target?.item);
     show(name, target);
@@ -244,7 +244,7 @@ export function createSurface(ownWindow: boolean): Surface {
       const { id } = stage.layer.layer;
       const adopt = (revision: unknown) => {
         shownRevision = revision;
-        // The head tells of the page also beside a post.
+        // The head shows the page's stars beside a post, too.
         refreshRating('website', id).catch(() => {});
       };
       return { layer: id, revision: view?.content.lacks ? undefined : shownRevision, refresh, adopt };
@@ -260,7 +260,7 @@ export function createSurface(ownWindow: boolean): Surface {
 
   window.addEventListener('tivora-rating-saved', (event) => void rated((event as CustomEvent<RatingSaved>).detail));
 
-  // What a person just blocked has written goes from here, too.
+  // The words of somebody who was just blocked disappear from here, too.
   window.addEventListener('tivora-block-changed', () => void view?.content.refresh?.());
 
   // A click on its tab asks once more for what could not be loaded; a window's tab brings it to the front.

@@ -10,7 +10,7 @@ export function createTicks<Key>(redraw: () => void) {
       pressed.set(key, own);
       redraw();
       await store(own.on);
-      // Pressed again meanwhile.
+      // The same box was pressed again meanwhile, and that press decides.
       if (pressed.get(key) !== own) return;
       pressed.delete(key);
       redraw();

@@ -23,7 +23,7 @@ class Tile extends Directive {
 }
 export const tile = directive(Tile);
 
-/** At most as high as what one sees of the board: then it scrolls. */
+/** Makes each tile as high as what it holds, but never higher than what one sees of the board. */
 export function fitTiles(board: HTMLElement): void {
   const most = Math.floor(board.clientHeight / ROW);
   const tiles = [...board.querySelectorAll<HTMLElement>('.module')];

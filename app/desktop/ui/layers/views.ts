@@ -24,24 +24,24 @@ export interface ViewContext {
   navigate(to: ViewName, target?: LayerTarget): Promise<void>;
   /** Asked before every write: anyone who can't is told why. */
   mayWrite(): boolean;
-  /** On the line below the head. What isn't an error goes by itself, unless something can be done about it. */
+  /** Shows a message below the head. One that isn't an error disappears by itself, unless it has a button. */
   say(text: string, tone?: 'bad', action?: TemplateResult): void;
 }
 
 export interface View {
   draw(): unknown;
-  /** After drawing. */
+  /** To be called after drawing. */
   settle?(): void;
   /** The layer has changed: tells whether the view shows it now. Without this, nobody asks for changes. */
   refresh?(): Promise<boolean>;
-  /** Something of it could not be loaded: that is asked for again, also without a change. */
+  /** Whether something could not be loaded: then the view is refreshed even without a change. */
   readonly lacks?: boolean;
 }
 
 export interface ViewKind {
-  /** Its name among the ways at the top; without one, something else leads there. */
+  /** The view's name among the ways at the top. Without one, something else leads there. */
   readonly label?: Text;
-  /** Guests are asked to sign in. */
+  /** Who may open the view. Guests are asked to sign in for those of members. */
   readonly for: 'anybody' | 'member';
   open(context: ViewContext): View;
 }
