@@ -26,16 +26,16 @@ import { type RatedThing, ratingWords, repaint } from '../writing/rated.ts';
 type StoredRating = MeetingActions['rating-get']['out'];
 type Words = Omit<WrittenReview, 'id'>;
 
-/** As the form has them. */
+/** Whether the form has the words of the review. */
 const says = (review: WrittenReview | null, { title, body }: Words): boolean =>
   (review ? ownTitle(review) : '') === title && (review?.body ?? '') === body;
 
 const levels = () => [t('Schwach'), t('Ausbaufähig'), t('Solide'), t('Gut'), t('Ausgezeichnet')];
 
 export interface RatingSaved extends Pick<RatedThing, 'kind' | 'target'> {
-  /** What was said with the stars. */
+  /** The review that came with the stars. */
   readonly reviewId: string | null;
-  /** Its author has gone on before the answer was there. */
+  /** Whether the author had gone on before the answer was there. */
   readonly late: boolean;
 }
 /** Views that follow these events reload what they show. */
@@ -76,7 +76,7 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
   let loaded: StoredRating | undefined;
   let changeReview: ChangeSince | undefined;
   let failed = false;
-  /** The server may have taken what was sent: from then on, all counts that stands here. */
+  /** Whether a sending got no answer. The server may have taken it, so from then on all words are sent. */
   let isUnanswered = false;
 
   async function commit(values: Readonly<Record<string, number>>, review?: Words, known = {}) {
@@ -116,7 +116,7 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
           onDelete: withdraw,
         })
       : nothing;
-  /** It stays the one that the words are about, whatever the window shows by then. */
+  /** The page that the words are about. It stays the same, whatever the window shows by then. */
   const page = kind === 'website' ? URL.parse(pageWrittenAbout() ?? '') : null;
   const form = openForm({
     className: kind === 'website' ? 'in-place rating-form with-words' : 'rating-form',
@@ -164,7 +164,7 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
       const known = isUnanswered ? {} : { before: loaded.rating.mine };
       const isUntouched = !isUnanswered && review !== undefined && says(loaded.review, review);
       if (!review || !changeReview || isUntouched) return commit(values, undefined, known);
-      // At once, and with one request: the window may close in the next moment.
+      // All goes out at once and in one request, as the window may close in the next moment.
       return changeReview((since) => commit(values, review, { ...known, ...since }));
     },
   });
@@ -180,7 +180,7 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
     if (first) wish.give(first);
     // Anyone who may not write just now only reads: their words wait for them.
     if (!loaded.canRate) return;
-    // In the place of a review that was changed since, they would take that away. The drafts still have them.
+    // Kept words come back only to the same review, or one that was changed since would be lost. The drafts have them.
     const name = `rating:${kind}:${target}:${JSON.stringify(loaded.review)}`;
     if (kind === 'website') form.element.dataset.keptAs = name;
     keepWords(form, name);

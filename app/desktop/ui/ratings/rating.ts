@@ -20,7 +20,7 @@ type Look = 'full' | 'compact' | 'detailed' | 'criteria';
 const figure = ({ count: people, average }: Pick<RatingSummary, 'count' | 'average'>) =>
   people ? count(average) : '–';
 
-/** By what the server said first: what it has said since. A place that is drawn anew still has the earlier word. */
+/** The newest figures, by the first ones. A place that is drawn anew still brings the first. */
 const since = new WeakMap<RatingSummary, RatingSummary>();
 export const ratingNow = (first: RatingSummary | undefined): RatingSummary | undefined =>
   first && (since.get(first) ?? first);
@@ -79,7 +79,7 @@ const rating = directive(Rating);
 export const ratingOf = (what: RatedThing, summary: RatingSummary | undefined, look: Look = 'full'): unknown =>
   rating(what, summary, look);
 
-/** A link led to the stars of something. */
+/** Opens the stars to which a link has led. */
 export function showSharedRating({ rating: shared }: Pick<LayerTarget, 'rating'>): void {
   if (shared) void openRating(shared as RatedThing, t('Geteilte Bewertungen'));
 }
