@@ -132,7 +132,7 @@ export interface BrowserApi {
   };
   readonly permissions: {
     contains(permissions: Permissions): Promise<boolean>;
-    /** Only within a click, before anything is waited for. */
+    /** May only be called within a click, before anything is waited for. */
     request(permissions: Permissions): Promise<boolean>;
     readonly onAdded: Signal<[Permissions]>;
     readonly onRemoved: Signal<[Permissions]>;
@@ -140,7 +140,7 @@ export interface BrowserApi {
   readonly i18n: { getUILanguage(): string; getMessage(key: string, values: readonly string[]): string };
 }
 
-/** Nothing where a page of ours was opened as a plain file. */
+/** The browser's interface; nothing where a page of ours was opened as a plain file. */
 export function browserApi(): BrowserApi | undefined {
   const { browser, chrome } = globalThis as { browser?: Partial<BrowserApi>; chrome?: Partial<BrowserApi> };
   const api = browser?.runtime ? browser : chrome;

@@ -10,7 +10,7 @@ export interface Build {
   readonly asksConsent: boolean;
   /** Waits before the next attempts to connect; the last one stays. */
   readonly reconnectDelays: readonly number[];
-  /** A new value of these starts the connection afresh. */
+  /** The stored settings of which a new value starts the connection afresh. */
   readonly restartedBy: readonly string[];
 }
 

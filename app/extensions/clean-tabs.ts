@@ -13,22 +13,22 @@ interface CleanedTab {
   readonly raw: BrowserTab;
   readonly visible: boolean;
   readonly clean: SanitizedTab | null;
-  /** Nothing is still to be heard of it. */
+  /** No news of the tab is still to come. */
   readonly isFinal: boolean;
-  /** In the message, in bytes. */
+  /** How many bytes the tab takes in the message. */
   readonly size: number;
 }
 
 export const isShown = (tab: SanitizedTab): tab is PublicTab => !tab.privacyRestricted && tab.visible;
 
-/** As it may leave the browser: a title that a private page left behind doesn't. */
+/** A tab as it may leave the browser: without a title that a private page left behind. */
 export const cleanTab = (raw: BrowserTab, visible: boolean, titles: PrivateTitles): SanitizedTab | null =>
   sanitizeTab({ ...raw, ...(titles.isPrivate(raw) ? { title: '' } : {}), visible });
 
 export interface CleanerParts {
   readonly hidden: HiddenTabs;
   readonly titles: PrivateTitles;
-  /** For each tab that wasn't in the last list. */
+  /** Runs for each tab that wasn't in the last list. */
   appeared(id: number): void;
 }
 

@@ -65,7 +65,10 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
   let stopWaiting: (() => void) | undefined;
   let stopPings: (() => void) | undefined;
 
-  /** Comes when the attempt of this moment, if there is one, has told how it stands. */
+  /**
+   * Connects, unless a delay still counts. Ends when the attempt of this moment, if there is one, has told how it
+   * stands.
+   */
   async function connect(): Promise<void> {
     if (!currentAttempt && !link.socket && environment.now() >= nextAttempt) currentAttempt = tryOnce();
     await currentAttempt;
@@ -98,7 +101,7 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
     link.settings.resolve();
     await identity.identify();
     if (hasRestarted()) return;
-    // Also for pages of the web app, which may see the tabs without the app.
+    // Titles are noticed without the app as well: pages of the web app may see the tabs.
     void tabs.noticeTitles();
     if (build.asksFirst && storedSettings.nativeEnabled === false) return void status('native-off');
     if (!link.enabled) return void status('paused');
@@ -124,7 +127,10 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
     await told;
   }
 
-  /** Silent when it fails: the user can still type the code that the app shows. */
+  /**
+   * Asks the app's native host for the token. Silent when that fails: the user can still type the code that the app
+   * shows.
+   */
   async function askHost(): Promise<string | undefined> {
     const reply = await api.runtime.sendNativeMessage(NATIVE_HOST, { type: 'pair' }).catch(() => undefined);
     const { ok, token } = (reply ?? {}) as { ok?: unknown; token?: unknown };
@@ -214,7 +220,7 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
 
   const isSilent = () => liveSocket(link) !== undefined && environment.now() - heardAt > IDLE_TIMEOUT;
 
-  /** Doesn't wait for the other side's farewell: a connection that we gave up is shown as lost at once. */
+  /** Ends the connection without the other side's farewell: one that we gave up is shown as lost at once. */
   function giveUp(code: number, reason: string, why: Status = 'offline'): void {
     const { socket } = link;
     lost(why);
@@ -265,7 +271,10 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
 
   return {
     connect,
-    /** The settings changed: the app forgets this browser's tabs at once, and hears of it again if it may. */
+    /**
+     * Runs when the settings have changed: the app forgets this browser's tabs at once, and hears of it again if it
+     * may.
+     */
     restart(): void {
       const { socket } = link;
       const live = liveSocket(link);
@@ -278,13 +287,13 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
       socket?.close();
       void connect();
     },
-    /** From time to time: an alarm keeps to the delays. */
+    /** Runs from time to time, and keeps to the delays. */
     check(): void {
       if (isSilent()) giveUp(GAVE_UP, 'Connection heartbeat expired');
       else void connect();
       tabs.schedule();
     },
-    /** There is reason to believe that it works now, so no delay counts. */
+    /** Connects whatever delay there is: something speaks for it that this works now. */
     async resume(): Promise<void> {
       if (!link.enabled) return;
       if (isSilent()) giveUp(GAVE_UP, 'Connection heartbeat expired');

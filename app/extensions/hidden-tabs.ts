@@ -16,7 +16,7 @@ export function createHiddenTabs(api: BrowserApi) {
 
   return {
     has: (id: unknown): boolean => typeof id === 'number' && hidden.has(id),
-    /** Certainly not hidden. */
+    /** Whether the tab is certainly not hidden. */
     shows: (id: number): boolean => isRestored && !hidden.has(id),
     restore(ids: unknown): void {
       if (isRestored) return;
@@ -42,7 +42,7 @@ export function createHiddenTabs(api: BrowserApi) {
         void store().catch(() => undefined);
       });
     },
-    /** Ids of tabs mean nothing in the browser's next run. */
+    /** Forgets all of them: ids of tabs mean nothing in the browser's next run. */
     async forget(): Promise<void> {
       isRestored = true;
       waitingChanges.length = 0;

@@ -19,7 +19,7 @@ export interface I18n {
 }
 
 const CATALOGUE: Readonly<Record<string, Readonly<Record<Language, string>>>> = texts;
-/** Arguments still stand in it as `$ARG1$`, the way the browsers' own message files have them. */
+/** A text in which the arguments still stand as `$ARG1$`, the way the browsers' own message files have them. */
 export function textIn(language: Language, key: string): string | undefined {
   const text = CATALOGUE[key]?.[language];
   return text && bound(text.replaceAll('$HOST$', PRODUCT_HOST), language);
@@ -41,12 +41,12 @@ export function createI18n(api?: BrowserApi): I18n {
     return language;
   }
 
-  /** One that fails doesn't keep the others in the old language. */
+  /** Tells one listener. If that fails, the others don't stay in the old language. */
   function tell(listener: (language: Language) => void): void {
     try {
       listener(language);
     } catch (error) {
-      // The browser shows it among the extension's errors.
+      // The browser shows the error among those of the extension.
       queueMicrotask(() => {
         throw error;
       });

@@ -35,7 +35,7 @@ export function createIdentity(api: BrowserApi) {
 
   return {
     name: () => name,
-    /** The user's own word counts most. */
+    /** Finds out the browser's name. The user's own word counts most. */
     async identify(): Promise<void> {
       const { browserLabel, detectedBrowser } = await api.storage.local.get(['browserLabel', 'detectedBrowser']);
       const chosen = BROWSERS.find((known) => known === browserLabel);

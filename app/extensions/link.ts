@@ -4,16 +4,16 @@ import type { Say } from './outbox.ts';
 export interface Link {
   /** The user lets this browser share its tabs. */
   enabled: boolean;
-  /** Settled once the worker knows what the user allows. */
+  /** Resolved once the worker knows what the user allows. */
   readonly settings: PromiseWithResolvers<void>;
   followEnabled: boolean;
   /** Raised by every restart; what began under an older number is dropped. */
   generation: number;
-  /** Opening or open; an ended one is gone at once. */
+  /** The socket that is opening or open; an ended one is gone at once. */
   socket: WebSocket | undefined;
   /** The app took our pairing token. */
   authenticated: boolean;
-  /** To the app, as fast as it takes messages. */
+  /** Sends to the app, as fast as it takes messages. */
   say: Say;
 }
 

@@ -49,7 +49,7 @@ export function createOpenPages({ api, build, i18n, protocol, ask, clean, public
     quote: (quote: string, source: string) =>
       open(`https://${PRODUCT_HOST}/app/index.html#${new URLSearchParams({ quote, source })}`),
 
-    /** Why a selected text can't be discussed. */
+    /** Tells why a selected text can't be discussed. */
     notice: (code: QuoteNotice) =>
       api.windows.create({ url: api.runtime.getURL(`popup.html#${code}`), ...NOTICE }).catch(() => undefined),
 

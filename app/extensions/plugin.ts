@@ -39,7 +39,7 @@ type FromPopup = Of<
   UntrustedMessage<WorkerRequest>
 >;
 
-/** What the connection to the app, and the tabs, know of it. */
+/** What the connection to the app, and the tabs, know of these features. */
 export interface Plugin {
   /** Comes when it is known what the user allows. */
   ready(): Promise<void>;
@@ -51,11 +51,11 @@ export interface Plugin {
   /** Something happened in the browser. */
   schedule(): void;
   setPolicy(owner: Owner, allowed: unknown): Promise<void>;
-  /** The app learns whether a page of the web app wants to see the other browsers. */
+  /** Tells the app whether a page of the web app wants to see the other browsers. */
   hubSubscribe(): void;
   hubMessage(message: Of<'browser-hub' | 'web-login-result' | 'web-control-result', UntrustedMessage<FromApp>>): void;
   targetResult(message: Of<'open-target-result', UntrustedMessage<FromApp>>): void;
-  /** The web app sees nothing any more. */
+  /** Ends all that the web app sees. */
   disconnect(): Promise<void>;
 }
 
@@ -139,7 +139,7 @@ export function createPlugin(parts: PluginParts, environment: Environment) {
 
   return {
     plugin,
-    /** What the popup wants. */
+    /** Does what the popup wants. */
     async answer(request: FromPopup): Promise<object | undefined> {
       switch (request.type) {
         case 'site-activity':
@@ -150,7 +150,7 @@ export function createPlugin(parts: PluginParts, environment: Environment) {
           return open.target(view, section).catch(() => protocol.failure('invalid-request'));
         }
         case 'open-web-app':
-          // Somebody who opens it there wants to see their tabs in it.
+          // Somebody who opens the web app there wants to see their tabs in it.
           if (!build.asksFirst) await api.storage.local.set({ webEnabled: true });
           await open.webApp();
           return { ok: true };
@@ -162,7 +162,7 @@ export function createPlugin(parts: PluginParts, environment: Environment) {
         }
       }
     },
-    /** What a page of the web app wants; nothing for any other sender. */
+    /** Does what a page of the web app wants; nothing for any other sender. */
     async answerPage(sender: Sender, fields: Readonly<Record<string, unknown>>): Promise<object | undefined> {
       const page = pageRequests.pageOf(sender);
       return page === undefined ? undefined : pageRequests.answer(page, fields);

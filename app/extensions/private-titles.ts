@@ -5,7 +5,7 @@ import type { Link } from './link.ts';
 import { createSessionMap } from './session-map.ts';
 import { classifyURL } from './site-keys.ts';
 
-/** As much of a title as would travel. */
+/** How many characters of a title would travel. */
 const LENGTH = 200;
 
 export function createPrivateTitles(api: BrowserApi, link: Link) {
@@ -33,10 +33,12 @@ export function createPrivateTitles(api: BrowserApi, link: Link) {
 
   return {
     known: titles.known,
-    /** Once `known`: whether the tab still has the title of a private page. It learns from every answer. */
+    /**
+     * May be asked once `known`: whether the tab still has the title of a private page. It learns from every answer.
+     */
     isPrivate,
     isAhead,
-    /** To be told of every change, also while the app isn't there. Without tabs, it looks at all of them. */
+    /** Has to be told of every change, also while the app isn't there. Without tabs, it looks at all of them. */
     async notice(tabs?: readonly BrowserTab[]): Promise<void> {
       await ready;
       if (!link.enabled) return;
@@ -48,7 +50,7 @@ export function createPrivateTitles(api: BrowserApi, link: Link) {
     /** The tab is gone, or lives on under another id: browsers do that when they put it to rest. */
     replace(id: number, by?: number): void {
       latestPages.delete(id);
-      // After what is still to be noticed of it.
+      // The title moves after what is still to be noticed of the tab.
       void ready.then(() => {
         const title = titles.get(id);
         titles.delete(id);

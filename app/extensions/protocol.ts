@@ -11,7 +11,7 @@ export interface ProtocolFailure extends ProtocolMetadata {
   readonly error: string;
 }
 
-/** The keys of their texts, by the failures' codes. */
+/** The keys of the failures' texts, by their codes. */
 export const FAILURES: ReadonlyMap<unknown, string> = new Map([
   ['unsupported-protocol', 'protocolMismatch'],
   ['unsupported-route', 'unsupportedRoute'],

@@ -3,14 +3,14 @@
 import type { BrowserApi } from './browser-api.ts';
 
 export interface SessionMap<Key, Value> extends Omit<ReadonlyMap<Key, Value>, 'forEach'> {
-  /** Comes when it holds what it held before; until then, neither ask nor change it. */
+  /** Ends when the map holds what it held before; until then, neither ask nor change it. */
   readonly known: Promise<void>;
   set(key: Key, value: Value): void;
   delete(key: Key): boolean;
   clear(): void;
 }
 
-/** `most`: the oldest make room for new ones. */
+/** The map has `most` entries at most: the oldest make room for new ones. */
 export function createSessionMap<Key extends string | number, Value>(
   api: Pick<BrowserApi, 'storage'>,
   name: string,

@@ -20,7 +20,7 @@ const rules = createAddressRules(classifyURL, () => false, none);
 export const { canonicalize, roomFor, chatsFor, manualURL } = rules;
 export const layerFor = createLayerFor(rules);
 
-/** Links to layers and conversations alone, and on the web only those of the maker's own site. */
+/** Knows links to layers and conversations alone, and on the web only those of the maker's own site. */
 export function parseTarget(raw: unknown): links.ShareTarget | null {
   const target = links.parseTarget(raw);
   if (!target || target.type === 'public-share') return null;

@@ -25,7 +25,7 @@ const TITLES: Partial<Record<Status, string>> = {
 export type WriteStatus = (value: Status, tabCount?: number) => Promise<void>;
 
 export function createStatus(api: BrowserApi, i18n: I18n, link: Link) {
-  // One after another, or a slow "connected" could overwrite the pause that came after it.
+  // One state is written after another, or a slow "connected" could overwrite the pause that came after it.
   const inTurn = createSerialQueue();
   // The next event writes again what failed.
   const enqueue = (task: () => Promise<void>): Promise<void> => inTurn(task).catch(() => undefined);

@@ -49,7 +49,7 @@ export function createSwitches(api: BrowserApi, build: Build) {
     now: () => allowed,
     revision: () => revision,
     concerns: (changes: Changes): boolean => KEYS.some((key) => changes[key]),
-    /** Without changes, it was the browser's own permissions that changed. */
+    /** Runs after every change. Without `changes`, it was the browser's own permissions that changed. */
     changed(changes: Changes = {}): Promise<void> {
       revision++;
       reading = undefined;

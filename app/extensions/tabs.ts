@@ -35,7 +35,7 @@ export function createTabs(parts: TabParts, environment: Environment) {
   const titles = createPrivateTitles(api, link);
   const clean = createCleaner({ hidden, titles, appeared: (id) => void clearBadge(id) });
   const removedTabs = new Set<number>();
-  /** Told while the list of all tabs is on its way, which may be older. */
+  /** The tabs that the browser told of while the list of all is on its way: that may be older. */
   const told = new Map<number | undefined, BrowserTab>();
   /** Raised by whatever makes a snapshot stale that is still being taken. */
   let sequence = 0;
@@ -69,7 +69,7 @@ export function createTabs(parts: TabParts, environment: Environment) {
     }
   }
 
-  /** By the app, or by a page of the web app. */
+  /** Whether the app, or a page of the web app, wants to hear of the tabs. */
   const isWanted = () => link.enabled && (liveSocket(link) !== undefined || plugin().snapshotReady());
 
   async function snapshot(): Promise<void> {
@@ -90,7 +90,7 @@ export function createTabs(parts: TabParts, environment: Environment) {
     const front = tabs.find((tab) => tab.active && tab.windowId === window?.id && !tab.incognito);
     const focusedTab = window?.focused ? front : undefined;
     look(focusedTab);
-    // However many are open: this one has its chat, also once its user has turned to the app.
+    // However many tabs are open, the one in front has its chat, also once its user has turned to the app.
     const ordered = front && tabs.indexOf(front) >= MOST_TABS ? [front, ...tabs] : tabs;
     const allTabs = clean(ordered.slice(0, MOST_TABS));
     const publicTabs = allTabs.filter(isShown);
@@ -175,7 +175,7 @@ export function createTabs(parts: TabParts, environment: Environment) {
   api.windows.onRemoved.addListener(schedule);
 
   return {
-    /** Once its title may be judged. */
+    /** The tab as it may leave the browser, once its title may be judged. */
     async clean(tab: BrowserTab) {
       await titles.known;
       return cleanTab(tab, !hidden.has(tab.id), titles);
@@ -188,7 +188,7 @@ export function createTabs(parts: TabParts, environment: Environment) {
       stopPending?.();
       stopPending = undefined;
     },
-    /** One after another; false when the tab is gone or private, or the change can't be stored. */
+    /** Shows or hides a tab, one after another. False when it is gone or private, or the change can't be stored. */
     setVisibility(id: unknown, visible: unknown): Promise<boolean> {
       return inTurn(() => change(id, visible)).then(
         () => true,

@@ -1,4 +1,4 @@
-// Runs in the pages of the web app. One that is there already, from before an update, makes room.
+// Runs in the pages of the web app. A script that is there already, from before an update, makes room.
 
 import { realEnvironment } from './environment.ts';
 import type { Protocol } from './protocol.ts';

@@ -3,7 +3,7 @@ import type { SiteActivity } from '../shared/browsers/site-activity.ts';
 
 export type View = 'layer' | 'chat';
 
-/** From the popup. Most answers are `ok`, or a failure with its reason. */
+/** What the popup asks. Most answers are `ok`, or a failure with its reason. */
 export type WorkerRequest =
   /** Somebody looks at the popup: no delay counts any more, and storage has to tell the truth. */
   | { readonly type: 'wake' }
@@ -14,10 +14,10 @@ export type WorkerRequest =
   | { readonly type: 'visibility'; readonly tabId: number; readonly visible: boolean }
   /** What goes on at the page that the user looks at: answered with `Activity`. */
   | { readonly type: 'site-activity' }
-  /** That page's Second Layer or its chat. */
+  /** Opens the Second Layer or the chat of that page. */
   | { readonly type: 'open-target'; readonly view: View; readonly section?: string }
   | { readonly type: 'open-web-app' }
-  /** Answered with the `version` that the app keeps. */
+  /** Asks for the files that the app keeps, and is answered with their `version`. */
   | { readonly type: 'plugin-package' };
 
 export type Refusal = 'consent' | 'paused' | 'hidden' | 'unsupported' | 'offline' | 'changed';

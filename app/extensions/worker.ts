@@ -56,7 +56,7 @@ export function createWorker(api: BrowserApi, address: string, environment: Envi
     });
   });
 
-  /** From our own pages alone. */
+  /** Answers our own pages alone. */
   async function answer(message: UntrustedMessage<WorkerRequest>, sender: Sender): Promise<object | undefined> {
     switch (message.type) {
       case 'wake':

@@ -23,13 +23,13 @@ export function createAskServer({ fetch }: Pick<Environment, 'fetch'>) {
     });
 
   return {
-    /** Takes the place of what this browser reported before. */
+    /** Reports the open pages, which take the place of what this browser reported before. */
     async report(visitor: string, pages: readonly PageNames[]): Promise<boolean> {
       const answer = await post({ action: 'pulse', visitor, pages }).catch(() => undefined);
       void answer?.body?.cancel().catch(() => undefined);
       return answer?.ok === true;
     },
-    /** Fails for whatever isn't a whole answer. */
+    /** Asks what goes on at a page. Fails for whatever isn't a whole answer. */
     async look(page: PageNames, visitor: string): Promise<SiteActivity> {
       const answer = await post({ ...page, visitor });
       const text = await readLimited(answer, 3 * LONGEST_ANSWER);

@@ -11,7 +11,7 @@ const STEPS = 6;
 const CALL_INTERVAL = 90_000;
 
 export function createGlow(api: BrowserApi, environment: Pick<Environment, 'now' | 'after'>) {
-  /** Where the button says something of the page. */
+  /** The tabs whose button says something of their page. */
   const marked = createSessionMap<number, true>(api, 'markedTabs');
   const calledAt = createSessionMap<string, number>(api, 'calledPages', 200);
   const blinking = new Map<number, () => void>();
@@ -43,12 +43,12 @@ export function createGlow(api: BrowserApi, environment: Pick<Environment, 'now'
   return {
     known: Promise.all([marked.known, calledAt.known]),
     plain,
-    /** What the button says when the pointer rests on it. */
+    /** Sets what the button says when the pointer rests on it. */
     name(tabId: number, title: string): void {
       marked.set(tabId, true);
       void api.action.setTitle({ tabId, title }).catch(() => undefined);
     },
-    /** True when the page calls, and others may be told. */
+    /** Lights the button. True when the page calls, and others may be told. */
     light(tabId: number, layer: string, may: () => boolean): boolean {
       marked.set(tabId, true);
       if (!blinking.has(tabId)) show(tabId, LIT);
@@ -60,11 +60,11 @@ export function createGlow(api: BrowserApi, environment: Pick<Environment, 'now'
     plainAll(): void {
       for (const tabId of marked.keys()) plain(tabId);
     },
-    /** Everywhere: nothing is asked any more, so nothing may be said of any page. */
+    /** Takes back what any button says: nothing is asked any more, so nothing may be said of any page. */
     fallSilent(): void {
       for (const tabId of marked.keys()) {
         plain(tabId);
-        // Browsers then show the extension's own name.
+        // Without a title of ours, browsers show the extension's own name.
         void api.action.setTitle({ tabId, title: '' }).catch(() => undefined);
       }
       marked.clear();

@@ -20,7 +20,9 @@ import { createVisitor } from './visitor.ts';
 const GATHERING = 400;
 const FRESH = 20_000;
 const MOST_ANSWERS = 100;
-/** While one answer is on its way, what may be asked can change again and again. */
+/**
+ * How often a question is asked again: while one answer is on its way, what may be asked can change again and again.
+ */
 const TRIES = 3;
 
 export interface HintsParts {
@@ -61,7 +63,10 @@ export function createHints(
   let stopPending: (() => void) | undefined;
 
   const isPublic = ({ url, incognito }: BrowserTab): boolean => !incognito && canonicalize(url) !== null;
-  /** Others may learn of its page: it is public, the user didn't hide it, and nobody who has a say objects. */
+  /**
+   * Whether others may learn of the tab's page: it is public, the user didn't hide it, and nobody who has a say
+   * objects.
+   */
   const takesPart = (tab: BrowserTab): boolean =>
     tab.id !== undefined && hidden.shows(tab.id) && policies.allow(tab.id) && isPublic(tab);
 
@@ -86,7 +91,7 @@ export function createHints(
     environment,
   );
 
-  /** One question at a time for each page, and the same answer for a while. */
+  /** Asks one question at a time for each page, and gives the same answer for a while. */
   function look(names: PageNames): Promise<SiteActivity> {
     const { layer } = names;
     const before = answers.get(layer);
@@ -112,7 +117,7 @@ export function createHints(
     const reply = await look(names).catch(() => undefined);
     const currentTab = tab.id === undefined ? undefined : await api.tabs.get(tab.id).catch(() => undefined);
     if (currentTab?.id === undefined || currentTab.url !== tab.url) return no('changed');
-    // It may still be allowed: the change was in another tab, for instance.
+    // The question may still be allowed: the change was in another tab, for instance.
     if (startEpoch !== epoch) return tries > 0 ? activity(currentTab, acknowledge, tries - 1) : no('changed');
     if (!reply) return no('offline');
     mark(currentTab.id, names.layer, reply, acknowledge);
@@ -157,7 +162,7 @@ export function createHints(
     stopPending = environment.after(GATHERING, () => void check());
   }
 
-  /** Others may be told of more tabs now, or of fewer. */
+  /** Runs when others may be told of more tabs now, or of fewer. */
   function changed(): void {
     epoch++;
     answers.clear();
@@ -187,7 +192,7 @@ export function createHints(
     check,
     schedule,
     changed,
-    /** What was shown and seen so far counts no more. */
+    /** Lets what was shown and seen so far count no more. */
     startOver(): void {
       epoch++;
       answers.clear();
@@ -196,7 +201,7 @@ export function createHints(
         glow.plainAll();
       });
     },
-    /** The switches say something else. */
+    /** Runs when the switches say something else. */
     async switched(): Promise<void> {
       epoch++;
       await stateLoaded;
@@ -209,7 +214,7 @@ export function createHints(
       glow.plainAll();
       changed();
     },
-    /** For the popup: its reader has seen what there is. */
+    /** Answers the popup: its reader has then seen what there is. */
     async siteActivity(): Promise<Activity> {
       await Promise.all([switches.ready(), stateLoaded]);
       void presence.pulse();
@@ -220,7 +225,7 @@ export function createHints(
       if (tab.id !== undefined) glow.plain(tab.id);
       return activity(tab, true);
     },
-    /** The tab that a target can be opened for. */
+    /** The tab that the user looks at, if a target can be opened for it. */
     async publicTab(): Promise<BrowserTab | undefined> {
       await Promise.all([switches.ready(), stateLoaded]);
       const tab = await active();

@@ -11,7 +11,7 @@ export function createPolicies(api: BrowserApi) {
   const policies = createSessionMap<Owner, readonly number[]>(api, 'presencePolicies');
   return {
     known: policies.known,
-    /** Without a list, the owner has no say any more. True when anything changed. */
+    /** Keeps the owner's list. With null, the owner has no say any more. True when anything changed. */
     async set(owner: Owner, allowed: unknown): Promise<boolean> {
       await policies.known;
       if (allowed === null) return policies.delete(owner);

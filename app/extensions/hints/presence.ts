@@ -15,9 +15,9 @@ export interface PresenceParts {
   readonly server: AskServer;
   readonly switches: Switches;
   visitor(): Promise<string>;
-  /** The names of each tab's page that others may learn of. There may be too many: those in front come first. */
+  /** The names of the page in each tab that others may learn of. There may be too many: those in front come first. */
   pages(): Promise<readonly PageNames[]>;
-  /** Raised by whatever changes that. */
+  /** Raised by whatever changes which pages others may learn of. */
   epoch(): number;
   reported(): void;
 }
@@ -32,7 +32,7 @@ export function createPresence(parts: PresenceParts, { now }: Pick<Environment, 
     if (startEpoch !== epoch()) return;
     await Promise.all([switches.ready(), lastReport.known]);
     const { hints } = switches.now();
-    // Once it is switched off, the server forgets this browser at once, and then nothing is said any more.
+    // Once hints are switched off, the server forgets this browser at once, and then nothing is said any more.
     if (!hints && !lastReport.get('pages')) return;
     if (!force && Math.abs(now() - (lastReport.get('at') ?? 0)) < REPORT_INTERVAL) return;
     const visitor = await parts.visitor();
@@ -40,7 +40,7 @@ export function createPresence(parts: PresenceParts, { now }: Pick<Environment, 
     const distinct = new Map<string, PageNames>();
     for (const page of open) if (distinct.size < MOST_PAGES || distinct.has(page.layer)) distinct.set(page.layer, page);
     if (startEpoch !== epoch()) return;
-    // The answer may get lost, and the server know of them all the same.
+    // The answer may get lost, and the server know of these pages all the same.
     if (distinct.size > 0) lastReport.set('pages', distinct.size);
     if (!(await server.report(visitor, [...distinct.values()]))) return;
     lastReport.set('at', now());
@@ -49,14 +49,17 @@ export function createPresence(parts: PresenceParts, { now }: Pick<Environment, 
   }
 
   return {
-    /** Unless it is forced, only now and then. */
+    /** Reports the open pages: only now and then, unless it is forced. */
     pulse(force = false): Promise<void> {
       const mine = epoch();
       return inTurn(() => sendReport(mine, force)).catch(() => undefined);
     },
     /** The browser shows other pages now: the next report waits for nothing. */
     outdated: () => void lastReport.known.then(() => lastReport.delete('at')),
-    /** The server would go on counting its pages, beside those of our new id: somebody else seemed to be there. */
+    /**
+     * Takes back what an old id has reported. The server would go on counting its pages, beside those of our new id:
+     * somebody else would seem to be there.
+     */
     async retire(visitor: string): Promise<void> {
       await lastReport.known;
       if (!lastReport.get('pages')) return;

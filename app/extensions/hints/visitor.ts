@@ -1,4 +1,4 @@
-// Under which id this browser asks and reports: another one every day, that nothing else knows.
+// The id under which this browser asks and reports: another one every day, which nothing else knows.
 import { createSerialQueue } from '../../shared/serial-queue.ts';
 import type { BrowserApi } from '../browser-api.ts';
 
@@ -17,7 +17,7 @@ export function createVisitor(api: BrowserApi, now: () => number, retire: (visit
     return made;
   }
 
-  // One after another, or two who ask at midnight would make two.
+  // Questions go one after another: two that are asked at midnight would make two ids.
   const inTurn = createSerialQueue();
   return (): Promise<string> => inTurn(findOrCreate);
 }

@@ -14,7 +14,7 @@ export interface ExtensionAppearance {
   readonly notices: Readonly<Partial<Record<Language, Notice>>>;
 }
 
-/** As the style sheet has them. */
+/** The colours as the style sheet has them. */
 const PALETTE = { accent: '#633783', highlight: '#08747b', surface: '#edf8fd' };
 const TEXT = '#082d50';
 const MUTED = '#526d80';
@@ -26,7 +26,7 @@ const LAYOUT = {
   corners: ['soft', 'rounded', 'square'],
   noticePosition: ['top', 'bottom'],
 };
-/** In UTF-16 units. */
+/** How many UTF-16 units each line of a notice may have. */
 const LENGTHS = { title: 60, message: 180, tip: 160 };
 /** Markup, characters that nobody sees, and web addresses. */
 const FORBIDDEN = /[<>\u0000-\u001f\u007f-\u009f\u2028-\u202e\u2066-\u2069]|https?:\/\/|www\./i;
@@ -34,7 +34,7 @@ const FORBIDDEN = /[<>\u0000-\u001f\u007f-\u009f\u2028-\u202e\u2066-\u2069]|http
 type Fields = Readonly<Record<string, unknown>>;
 
 /** The record, if it has no other members than these. A missing one counts as empty. */
-function only(value: unknown, names: readonly string[]): Fields | undefined {
+function recordWithOnly(value: unknown, names: readonly string[]): Fields | undefined {
   if (value === undefined || value === null) return {};
   return isRecord(value) && Object.keys(value).every((name) => names.includes(name)) ? value : undefined;
 }
@@ -62,7 +62,7 @@ const isReadable = ({ accent, highlight, surface }: typeof PALETTE) =>
   [surface, WHITE].every((colour) => contrast(colour, highlight) >= 3);
 
 function noticeIn(value: unknown): Notice | undefined {
-  const given = isRecord(value) ? only(value, Object.keys(LENGTHS)) : undefined;
+  const given = isRecord(value) ? recordWithOnly(value, Object.keys(LENGTHS)) : undefined;
   const lines = Object.entries(given ?? {});
   const isGood = ([name, text]: (typeof lines)[number]) =>
     typeof text === 'string' && text.length <= LENGTHS[name as keyof Notice] && !FORBIDDEN.test(text);
@@ -70,12 +70,12 @@ function noticeIn(value: unknown): Notice | undefined {
   return Object.fromEntries(lines.map(([name, text]) => [name, String(text).trim()]));
 }
 
-/** One fault, and nothing of the document is used. */
+/** With a single fault, nothing of the document is used. */
 export function validateAppearance(value: unknown): ExtensionAppearance | undefined {
-  const document = isRecord(value) ? only(value, ['schema', 'palette', 'layout', 'notices']) : undefined;
-  const palette = only(document?.palette, Object.keys(PALETTE));
-  const layout = only(document?.layout, Object.keys(LAYOUT));
-  const noticesByLanguage = only(document?.notices, LANGUAGES);
+  const document = isRecord(value) ? recordWithOnly(value, ['schema', 'palette', 'layout', 'notices']) : undefined;
+  const palette = recordWithOnly(document?.palette, Object.keys(PALETTE));
+  const layout = recordWithOnly(document?.layout, Object.keys(LAYOUT));
+  const noticesByLanguage = recordWithOnly(document?.notices, LANGUAGES);
   if (document?.schema !== 1 || !palette || !layout || !noticesByLanguage) return undefined;
   if (!Object.values(palette).every((colour) => typeof colour === 'string' && /^#[0-9a-f]{6}$/i.test(colour))) {
     return undefined;

@@ -14,7 +14,7 @@ const LONGEST_WAIT = 3000;
 const FRESH = 120_000;
 const KEPT = 86_400_000;
 
-/** Fails for what is no text, or no JSON. */
+/** Loads the document. Fails for what is no text, or no JSON. */
 export async function readAppearance(get: typeof fetch, signal: AbortSignal): Promise<ExtensionAppearance | undefined> {
   const answer = await get(ADDRESS, {
     credentials: 'omit',
@@ -78,7 +78,7 @@ export async function installAppearance(
     show();
   }
 
-  /** `allowed`: what the user just chose. */
+  /** `allowed` is what the user just chose. */
   async function refresh(allowed?: boolean): Promise<void> {
     const refreshNumber = ++newest;
     download?.abort();

@@ -12,7 +12,7 @@ export function createEye({ i18n, done, feedback, render }: Popup) {
     busy = true;
     eye.disabled = true;
     const isDone = await done({ type: 'visibility', tabId: Number(current.id), visible: !current.visible });
-    // Whatever stood there spoke of the moment before.
+    // What the line said before spoke of another moment.
     feedback(isDone ? '' : 'visibilityFailed');
     busy = false;
     await render().catch(() => undefined);

@@ -26,7 +26,10 @@ export function createGrants({ api, build, i18n, feedback, render }: Popup) {
   let busy = false;
 
   const isSetUp = () => !build.asksFirst || settings.grantSetupComplete === true;
-  /** Hints on pages are the only ones that nobody has who didn't choose them. */
+  /**
+   * Whether something is allowed by what is stored. Hints on pages are the only thing that nobody has who didn't choose
+   * it.
+   */
   const isStored = (grant: Grant) =>
     grant === 'activityEnabled' ? settings[grant] === true : settings[grant] !== false;
   const isOn = (grant: Grant) => (isSetUp() ? isStored(grant) : proposed[grant]);
@@ -68,7 +71,7 @@ export function createGrants({ api, build, i18n, feedback, render }: Popup) {
   function choose(grant: Grant, on: boolean): void {
     if (busy) return;
     if (isSetUp()) {
-      // Within the click: after any wait, the browser refuses to ask.
+      // The browser is asked within the click: after any wait, it refuses to ask.
       const asks = build.asksConsent && grant === 'activityEnabled' && on;
       return void save({ [grant]: on }, asks ? api.permissions.request(HINTS_CONSENT) : undefined);
     }

@@ -52,7 +52,7 @@ export function translate({ t, locale }: I18n): void {
   document.documentElement.dir = 'ltr';
 }
 
-/** A text that changes with the state, and so is no longer the one that the page began with. */
+/** Writes a text that changes with the state, and so is no longer the one that the page began with. */
 export function write(node: HTMLElement, text: string): void {
   delete node.dataset.i18n;
   if (node.textContent !== text) node.textContent = text;

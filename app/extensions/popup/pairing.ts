@@ -31,7 +31,7 @@ export function createPairing({ api, done, feedback, render }: Popup, isSharing:
     void save();
   });
 
-  // The sentence that asks for it stands far above.
+  // The sentence that asks for the code stands far above its field, and so leads there.
   const way = Object.assign(document.createElement('button'), { type: 'button', className: 'link' });
   way.addEventListener('click', () => {
     fold.open = true;

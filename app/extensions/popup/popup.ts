@@ -76,7 +76,7 @@ function followTheme(): void {
   show();
 }
 
-/** Somebody opened the file itself. */
+/** Explains the page to somebody who opened its file itself. */
 function explain(): void {
   write(element('status', HTMLElement), i18n.t('notInstalled'));
   element('pairing', HTMLDetailsElement).open = true;

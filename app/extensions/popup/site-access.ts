@@ -2,7 +2,7 @@
 import { MAKER_HOST, PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { optional, type Popup, write } from './page.ts';
 
-/** Hints on pages come from the second one: giving access means all that needs it. */
+/** Hints on pages come from the second host: giving access means all that needs it. */
 const ACCESS = { origins: [`https://${PRODUCT_HOST}/*`, `https://${MAKER_HOST}/*`] };
 
 export function createSiteAccess({ api, i18n, feedback }: Popup): void {

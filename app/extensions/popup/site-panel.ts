@@ -116,7 +116,7 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
         siteActivity = { ok: false, ...(siteActivity.reason ? { reason: siteActivity.reason } : {}) };
       draw();
     } catch {
-      // It keeps what it showed.
+      // The panel keeps what it showed.
     } finally {
       isRefreshing = false;
     }

@@ -11,7 +11,7 @@ import { element, type Popup, write } from './page.ts';
 
 const LONGEST_WAIT = 8000;
 const LONGEST_ANSWER = 8192;
-/** Files that a reload didn't bring lie in another folder. */
+/** For so many milliseconds, the same files aren't loaded again: what a reload didn't bring lies in another folder. */
 const BETWEEN_RELOADS = 300_000;
 
 const versionIn = (value: unknown): string | undefined =>
@@ -93,7 +93,7 @@ export function createUpdates({ api, build, i18n, ask }: Popup): void {
 
   const show = () => {
     write(element('installed', HTMLElement), t('installed', pluginLabel(platform, version)));
-    // What it said before is in another language, and the answer may take a while.
+    // What the line said before is in another language, and the answer may take a while.
     say('checkingVersion');
     return check();
   };

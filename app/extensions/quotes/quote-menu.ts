@@ -24,14 +24,14 @@ export function createQuoteMenu({ api, i18n, switches, hidden, known, open }: Qu
 
   async function createEntry(): Promise<void> {
     await Promise.all([i18n.ready, switches.ready()]);
-    // The entry outlives the worker, and has perhaps another language.
+    // An entry from before outlives the worker, and has perhaps another language.
     await api.contextMenus.removeAll();
     if (!switches.now().quotes) return;
     const documentUrlPatterns = ['https://*/*', 'http://*/*'];
     const entry = { id: ID, title: i18n.t('discussSelection'), contexts: ['selection'], documentUrlPatterns };
     await new Promise<void>((done) => {
       api.contextMenus.create(entry, () => {
-        // Unread, the browser would show it among the extension's errors.
+        // An error that nobody reads would show among those of the extension.
         void api.runtime.lastError;
         done();
       });

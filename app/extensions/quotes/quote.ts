@@ -3,10 +3,10 @@ import type { BrowserTab, MenuClick } from '../browser-api.ts';
 import type { QuoteNotice } from '../open-pages.ts';
 import { classifyURL, layerFor } from '../site-keys.ts';
 
-/** In UTF-16 units: more is never looked at. */
+/** A selection with more UTF-16 units is never looked at. */
 const LONGEST_SELECTION = 8192;
 const LONGEST_SOURCE = 2048;
-/** In characters as people count them. */
+/** How many characters a quote may have, as people count them. */
 const LONGEST_QUOTE = 500;
 
 export interface Quote {

@@ -14,13 +14,13 @@ export type AppAnswer = Extract<
 >;
 
 const TIMEOUT = 10_000;
-/** Somebody waits for a page to open: it opens in another way then. */
+/** Somebody waits for a page to open: without an answer, it opens in another way. */
 const SHORT_TIMEOUT = 1500;
 
 export function createAskApp(link: Link, environment: Pick<Environment, 'after'>) {
   const pendingQuestions = new Map<unknown, (answer?: AppAnswer) => void>();
   return {
-    /** Nothing without a connection, and when no answer comes in time. */
+    /** Gives nothing without a connection, and when no answer comes in time. */
     ask(question: Ask): Promise<AppAnswer | undefined> {
       if (!liveSocket(link)) return Promise.resolve(undefined);
       const isTarget = question.type === 'open-target';

@@ -12,10 +12,10 @@ export interface OwnBrowser extends ProtocolMetadata {
 }
 
 export type Push =
-  /** Answered with the script's own version. It asks the page to say hello again. */
+  /** Asks the page to say hello again. The script answers with its own version. */
   | (ProtocolMetadata & { readonly type: 'bridge-refresh' })
   | (OwnBrowser & { readonly type: 'tabs'; readonly focus: TabFocus | null; readonly tabs: readonly SanitizedTab[] })
   | { readonly type: 'disconnected' }
   | { readonly type: 'hub'; readonly browsers: readonly HubBrowser[] }
-  /** The layer's id. */
+  /** `key` is the layer's id. */
   | { readonly type: 'site-alert'; readonly key: string };

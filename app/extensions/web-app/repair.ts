@@ -1,5 +1,5 @@
-// The script in open pages of the web app: after an update an old one can't serve the new worker, and pages that were
-// open before the installation have none.
+// Renews the script in open pages of the web app: after an update an old one can't serve the new worker, and pages that
+// were open before the installation have none.
 import type { BrowserApi, BrowserTab } from '../browser-api.ts';
 import type { Protocol } from '../protocol.ts';
 import type { Switches } from '../switches.ts';
@@ -26,7 +26,7 @@ export function createRepair(api: BrowserApi, protocol: Protocol, switches: Swit
     await Promise.allSettled(pages.map(refresh));
   }
 
-  /** One for each state of the switches, one after another. */
+  /** Renews the pages once for each state of the switches, one time after another. */
   return function repair(): Promise<void> {
     const revision = switches.revision();
     if (currentRun?.revision === revision) return currentRun.done;

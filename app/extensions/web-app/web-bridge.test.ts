@@ -48,7 +48,7 @@ function openPage() {
           };
         },
       }),
-    /** True when the page's other listeners hear it as well. */
+    /** Says something to the page. True when the page's other listeners hear it as well. */
     async say(message: Fields, more: object = {}) {
       let heard = false;
       const other = () => {

@@ -11,7 +11,7 @@ import { PAGE_ACTIONS, type PageAction, type PageRequest } from '../worker-reque
 const FROM_PAGE: readonly unknown[] = ['tivora-web-v2', 'tivora-web'];
 const BETWEEN_HELLOS = 300;
 const RETRIES = [400, 1000, 2500];
-/** Before the page's own listeners. */
+/** Lets a listener hear before the page's own. */
 const FIRST = { capture: true };
 
 /** The extension, as its script in a page sees it. */
@@ -58,7 +58,7 @@ export function startBridge(page: Window, api: PageApi, protocol: Protocol, envi
     page.postMessage({ ...fields, source: 'tivora-extension', nonce: own, ...known, action }, origin);
   }
 
-  /** The page is to say hello. */
+  /** Asks the page to say hello. */
   function announce(): void {
     helloAt = Number.NEGATIVE_INFINITY;
     post('bridge-ready');
@@ -122,7 +122,7 @@ export function startBridge(page: Window, api: PageApi, protocol: Protocol, envi
     const { source, action, requestId } = received;
     const pageNonce = received.nonce;
     if (!FROM_PAGE.includes(source) || typeof pageNonce !== 'string' || !/^[0-9a-f]{32}$/.test(pageNonce)) return;
-    // It was meant for us alone.
+    // The message was meant for us alone.
     event.stopImmediatePropagation();
     const pageAction = PAGE_ACTIONS.find((each) => each === action);
     if (!pageAction) return post('protocol-error', { errorCode: 'invalid-request' }, pageNonce);

@@ -19,7 +19,7 @@ export interface WebTabParts {
   readonly identity: Identity;
   readonly protocol: Protocol;
   readonly switches: Switches;
-  /** Nobody is there any more. */
+  /** The page is gone. */
   gone(tabId: number): void;
 }
 
@@ -29,10 +29,12 @@ export function createWebTabs({ api, build, link, identity, protocol, switches, 
 
   const isListening = () => switches.now().web && pages.size > 0;
 
-  /** Nobody waits for a page: a browser may freeze those that nobody looks at, and they answer hours later. */
+  /**
+   * Tells a page, and waits for nothing: a browser may freeze those that nobody looks at, and they answer hours later.
+   */
   function tell(tabId: number, push: Push): void {
     api.tabs.sendMessage(tabId, push, { frameId: 0 }).catch(() => {
-      // Or it has thrown the page away. That one says hello when it comes back.
+      // The browser may also have thrown the page away: it says hello when it comes back.
       pages.delete(tabId);
       gone(tabId);
     });
@@ -67,7 +69,7 @@ export function createWebTabs({ api, build, link, identity, protocol, switches, 
       return isNew;
     },
     leave: (tabId: number): void => void pages.known.then(() => pages.delete(tabId)),
-    /** The app's list of browsers that let the web app see them; an empty one when the app is gone. */
+    /** Takes the app's list of browsers that let the web app see them; an empty one when the app is gone. */
     hear(list: unknown): void {
       browsers = browsersIn(list);
       if (isListening()) tellAll({ type: 'hub', browsers });
@@ -76,14 +78,14 @@ export function createWebTabs({ api, build, link, identity, protocol, switches, 
     async publish(tabs: readonly SanitizedTab[], focus: TabFocus | null): Promise<void> {
       if (!isListening()) return;
       const own = ownBrowser(await identity.clientId());
-      // The same rows that the app's list shows of the other browsers.
+      // These are the rows that the app's list shows of the other browsers, too.
       const seen = tabs.filter((tab) => isShown(tab) || tab.privacyRestricted);
       if (isListening()) tellAll({ ...own, type: 'tabs', focus, tabs: seen });
     },
     alert(key: string): void {
       if (switches.now().web) tellAll({ type: 'site-alert', key });
     },
-    /** The user no longer lets the web app see anything. */
+    /** Runs when the user no longer lets the web app see anything. */
     async disconnect(): Promise<readonly number[]> {
       await pages.known;
       const disconnectedPages = [...pages.keys()];
