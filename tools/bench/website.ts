@@ -1,6 +1,6 @@
 // A website in the main window: how soon a click is seen, what a page costs that stands still, and how long a site
 // takes to stand there, against the same browser alone.
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
@@ -10,6 +10,7 @@ import { startProductServer } from '../../product-server/server.ts';
 import { call, startApp } from '../../tests/app.ts';
 import { until } from '../../tests/waiting.ts';
 import { type BenchResult, median } from './result.ts';
+import { pause, processorTime } from './tabs/app.ts';
 
 const ROUNDS = 9;
 const CLICK_LIMIT = 100;
@@ -38,7 +39,7 @@ const CHANGED = `function (clicked) {
   });
 }`;
 
-/** Looks on while somebody does something to the picture. */
+/** Does something to the picture, and tells how long it takes to change. */
 type Watch = (clicked: boolean, act: () => Promise<unknown>) => Promise<number>;
 
 async function watchPicture(page: Page): Promise<Watch> {
@@ -62,23 +63,7 @@ async function watchPicture(page: Page): Promise<Watch> {
 }
 
 /** Processor time of everything that we started, in milliseconds. */
-function spent(): number {
-  const all = readdirSync('/proc')
-    .filter((name) => /^\d+$/.test(name))
-    .flatMap((name) => {
-      try {
-        const [, parent, ...rest] = readFileSync(`/proc/${name}/stat`, 'utf8').split(') ')[1]?.split(' ') ?? [];
-        return [{ pid: name, parent, ticks: Number(rest[9]) + Number(rest[10]) }];
-      } catch {
-        return [];
-      }
-    });
-  const below = (pid: string): number =>
-    all.filter(({ parent }) => parent === pid).reduce((sum, each) => sum + each.ticks + below(each.pid), 0);
-  return below(String(process.pid)) * 10;
-}
-
-const pause = (time: number) => new Promise((done) => setTimeout(done, time));
+const spent = (): number => processorTime(process.pid) - processorTime(process.pid, true);
 
 export async function run(): Promise<BenchResult[]> {
   const folder = mkdtempSync(join(tmpdir(), 'website-bench-'));
@@ -99,7 +84,7 @@ export async function run(): Promise<BenchResult[]> {
         return state.pageLoadStatus === 'ready';
       });
     const idle = async () => {
-      // What comes after a start, or after a page, isn't meant.
+      // The work that follows a start or a new page doesn't count.
       await pause(SETTLED);
       const before = spent();
       await pause(WATCHED);
