@@ -5,7 +5,7 @@ import { join, relative, resolve } from 'node:path';
 import { build, type Plugin } from 'esbuild';
 import { licencesOf } from './licences.ts';
 
-/** Pictures, workers and the like stay beside their modules, and are found there. */
+/** Lets modules find pictures, workers and the like, which stay beside their sources. */
 const places = (target: string): Plugin => ({
   name: 'places',
   setup({ onLoad }) {
@@ -16,7 +16,7 @@ const places = (target: string): Plugin => ({
       return {
         contents: contents
           .replaceAll('import.meta.url', `new URL(${place}, import.meta.url).href`)
-          // Only one module is started, and that one doesn't ask.
+          // No module but `main.ts` is ever started, and that one doesn't ask.
           .replaceAll('import.meta.main', 'false'),
         loader: 'ts',
       };
@@ -24,14 +24,14 @@ const places = (target: string): Plugin => ({
   },
 });
 
-/** Node takes 10 ms to read this module. So it does at the first call: by then the browser is on its way. */
+/** Reads `node:crypto` only at the first call. That takes 10 ms, and by then the browser is on its way. */
 const laterCrypto: Plugin = {
   name: 'later',
   setup({ onResolve, onLoad }) {
     onResolve({ filter: /^node:crypto$/ }, ({ path }) => ({ path, namespace: 'later' }));
     onLoad({ filter: /^/, namespace: 'later' }, ({ path }) => ({
       contents: Object.keys(process.getBuiltinModule(path) ?? {})
-        // Its functions. A class could not be told from one: the build tells anyone who imports that.
+        // Only functions can be put off like this. Classes are left out, and the build fails where one is imported.
         .filter((name) => /^[a-z]/.test(name))
         .map((name) => `export const ${name} = (...given) => process.getBuiltinModule('${path}').${name}(...given);`)
         .join('\n'),
@@ -50,7 +50,7 @@ export async function buildApp(target = 'build/app'): Promise<string> {
     platform: 'node',
     target: 'node24',
     charset: 'utf8',
-    // They bring programs for each system.
+    // These packages bring programs for each system, which can't be built in.
     external: ['koffi', '@napi-rs/keyring'],
     // Older packages ask for Node's own modules this way.
     banner: {

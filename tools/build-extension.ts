@@ -32,7 +32,7 @@ export async function buildExtension(target = EXTENSION_BUILDS, bridgePort = BRI
     bundle: true,
     format: 'iife',
     target: ['chrome120', 'firefox140'],
-    // The stores' reviewers read it.
+    // The stores' reviewers read the code.
     minify: false,
     charset: 'utf8',
     assetNames: '[name]',

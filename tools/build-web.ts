@@ -20,14 +20,14 @@ import { PAGE_SETTINGS, withDrawings } from './page-settings.ts';
 import { textsOf } from './page-texts.ts';
 
 const PAGES = ['app/web/account/konto', 'app/web/opener/open'];
-/** It looks like the account page. */
+/** The sign-in of the Control Room looks like the account page, and has no style sheet of its own. */
 const CONSOLE_SIGN_IN = 'app/web/account/control-login';
-/** Its documents are made of what the help knows, too. */
+/** The guide's documents are made of what the help knows, too. */
 const GUIDE = 'app/web/guide/guide';
 const ABOUT = 'app/web/about/about';
 
 export const WEB_PAGES = 'build/web';
-/** What the owner approves in the Control Room before the server shows it: it looks for it beside the pages. */
+/** The next state of the pages, until the owner approves it. The server looks for this folder beside the pages. */
 export const CANDIDATE = 'build/candidate';
 
 /**

@@ -12,7 +12,7 @@ const CODE = 'update-worker.cs';
 
 const digestOf = (file: string) => createHash('sha256').update(readFileSync(file)).digest('hex');
 
-/** The compiler, and what runs its programs here. */
+/** Makes sure that the compiler is there, and what runs its programs. */
 export function ensureMono(): boolean {
   const there = () => ['mcs', 'mono'].every(onPath);
   return there() || (aptInstall(['mono-mcs', 'mono-runtime', 'libmono-system-web-extensions4.0-cil']) && there());

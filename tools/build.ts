@@ -11,9 +11,9 @@ import { noCatalogue, wholeCatalogue } from './page-texts.ts';
 const SOURCE = 'app/desktop/ui';
 /** Each page is a document, its script and its style sheet, all of one name. */
 const PAGES = ['index', 'layer-window', 'layer-embed', 'repair-window'];
-/** Script and style sheet alone, for a page that wants them. */
+/** These parts are only a script and a style sheet, for a page that wants them. */
 const PARTS = ['latency-chart'];
-/** What loads when somebody first asks for it; its styles are the page's. */
+/** Scripts that load when somebody first asks for them. Their styles are the page's. */
 const LATER = ['feedback', 'help-assistant'];
 
 /** The Control Room, whose server shows the very same files. It loads nothing of the app's own pages. */

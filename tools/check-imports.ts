@@ -27,7 +27,7 @@ const HARMLESS = [
 const RULES: readonly Rule[] = [
   { from: 'app/page', may: ['app/page', 'app/shared', 'lit-html'] },
   { from: 'app/shared', may: ['app/shared', 'valibot', 'app/release.json'] },
-  // The server shows it, too: there is no app around it then.
+  // The server shows the console, too, and then there is no app around it.
   { from: 'app/desktop/ui/console', may: ['app/desktop/ui/console', 'app/page', 'app/shared', 'lit-html', 'uqr'] },
   { from: 'app/desktop/ui', may: ['app/desktop/ui', 'app/page', 'app/shared', 'lit-html', 'uqr', 'valibot'] },
   {
@@ -52,7 +52,7 @@ const RULES: readonly Rule[] = [
 /** The main process never imports the pages in its windows. */
 const PAGES = 'app/desktop/ui';
 
-/** In the main process the areas stand on these. Of each other they know only types. */
+/** The folders that all areas of the main process stand on. Of each other, areas know only types. */
 const GROUND = ['settings', 'windows'];
 const APP = 'app/desktop/startup/app.ts';
 
@@ -76,7 +76,7 @@ const ONLY_TYPES = /^type\s|^\{(?:\s*type\s[^,}]+,?)+\s*\}$/;
 interface Import {
   readonly target: string;
   readonly onlyTypes: boolean;
-  /** Read when somebody asks for it, and not with the module itself. */
+  /** The import is read when somebody asks for it, and not with the module itself. */
   readonly later: boolean;
 }
 
@@ -97,7 +97,7 @@ function forbiddenImports(file: string, text: string): string[] {
   return importsIn(file, text)
     .filter(
       ({ target, onlyTypes }) =>
-        // `platform/network/node-http.ts` gives it without what it would load along.
+        // `platform/network/node-http.ts` gives this module without what it would load along.
         (target === 'node:http' && !onlyTypes) ||
         crossesAreas(file, target, onlyTypes) ||
         !rule.may.some((allowed) => within(target, allowed)) ||
@@ -106,7 +106,7 @@ function forbiddenImports(file: string, text: string): string[] {
     .map(({ target }) => target);
 }
 
-/** What a module is read with. */
+/** The modules that are read together with this one. */
 const neededBy = (file: string, text: string) =>
   importsIn(file, text)
     .filter(({ onlyTypes, later }) => !onlyTypes && !later)
@@ -129,7 +129,7 @@ function importedInCircles(texts: ReadonlyMap<string, string>): string[] {
 /** A folder of the pages or the server, or a module beside these folders. */
 const floorOf = (path: string) => /^(?:app\/(?:page|desktop\/ui)|product-server)\/[^/]+/.exec(path)?.[0];
 
-/** These folders stand on each other, so that each can be read alone. Of a circle, this gives the weakest link. */
+/** These folders stand on each other, so that each can be read alone. If they stand in a circle, this gives its weakest link. */
 function circleOfFolders(texts: ReadonlyMap<string, string>): string[] {
   const imports = Array.from(texts, ([file, text]) =>
     neededBy(file, text).map((target) => ({ file, target, own: floorOf(file), other: floorOf(target) })),

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 export const bin = (name: string): string =>
   join('node_modules/.bin', process.platform === 'win32' ? `${name}.cmd` : name);
-/** The second time, only what has changed is looked at. */
+/** Checks a project's types. From the second time on, only what has changed is looked at. */
 const typed = (project: string): [string, string[]] => {
   const known = join('.cache/types', `${project.replaceAll(/[./]/g, '_')}.json`);
   return [bin('tsc'), ['-p', project, '--incremental', '--tsBuildInfoFile', known]];

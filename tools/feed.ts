@@ -12,7 +12,7 @@ import { ensureFolder } from '../platform/files/folders.ts';
 import { writeFileSafely } from '../platform/files/safe-write.ts';
 import type { Release } from '../product-server/releases.ts';
 
-/** Not in the checkout: a copy or a package of it must not hand out the key. */
+/** The key's folder isn't in the checkout: a copy or a package of that must not hand out the key. */
 const KEYS = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'tivora-feeds');
 
 export function feedKey(folder = KEYS): KeyObject {

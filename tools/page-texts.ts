@@ -10,7 +10,7 @@ const CATALOGUE = /[\\/]texts[\\/]catalog\.ts$/;
 /** Builders write line breaks and quotation marks in ways of their own. */
 const bare = (text: string) => text.replace(/\\n|[\\\n]/g, '');
 
-/** As one text, which costs a page next to nothing until somebody reads it. */
+/** Puts the catalogue in as one text, which costs a page next to nothing until somebody reads it. */
 const catalogueWith = (isWanted: (german: string) => boolean): Plugin => ({
   name: 'catalogue',
   setup({ onLoad }) {
@@ -41,7 +41,7 @@ const serversCode = () =>
     .map((file) => readFileSync(file, 'utf8'))
     .join('\n');
 
-/** For building this script. */
+/** The catalogue for a script, with those texts alone that it or the server's code holds. */
 export async function textsOf(script: string): Promise<Plugin> {
   const code = bare((await ownCode(script)) + serversCode());
   return catalogueWith((german) => code.includes(bare(german)));

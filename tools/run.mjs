@@ -12,7 +12,7 @@ const node = join(root, 'node_modules/node/bin', windows ? 'node.exe' : 'node');
 const [job, ...args] = process.argv.slice(2);
 
 installPackages(root);
-// Only they need what they compare ours with: 160 MB.
+// Only the benchmarks need the packages that they compare ours with, which take 160 MB.
 if (job === 'bench') installPackages(join(root, 'tools/bench'));
 const { status, signal } = spawnSync(node, [join('tools', `${job}.ts`), ...args], {
   cwd: root,
@@ -22,7 +22,7 @@ const { status, signal } = spawnSync(node, [join('tools', `${job}.ts`), ...args]
 });
 process.exit(signal ? 1 : (status ?? 1));
 
-/** Once for each content of the lock file, however many commands begin at the same time. */
+/** Installs once for each content of the lock file, however many commands begin at the same time. */
 function installPackages(folder) {
   const stamp = join(folder, 'node_modules/.installed');
   const wanted = createHash('sha256')

@@ -4,7 +4,7 @@ import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { createFetch, succeeded } from '../platform/network/client.ts';
 import { type HostMapping, routeOf } from '../platform/network/host-mapping.ts';
 
-/** Nothing until it answers: while it starts, its file isn't there yet, or still leads to the server before it. */
+/** Gives no port until the server answers: while it starts, its file is missing, or leads to the server before it. */
 export async function runningPort(file: string): Promise<number | undefined> {
   try {
     const mapping: HostMapping = JSON.parse(readFileSync(file, 'utf8'));

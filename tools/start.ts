@@ -20,13 +20,13 @@ const DATA = '.cache/product-server';
 
 const startArguments = process.argv.slice(2);
 const valuesOf = (name: string) => startArguments.filter((_, index) => startArguments[index - 1] === name);
-/** All others come again when the app starts itself anew, and the server with it. */
+/** Tells the arguments that hold for this start only. All others come again when the app starts itself anew. */
 const isOnce = (text: string, index: number) => [text, startArguments[index - 1]].includes('--reset-factor');
 
 ensureBrowser();
 const key = feedKey();
 const feeds = { '/release.json': releaseFeed(key) };
-// It takes the old pages away at once: the server waits for these.
+// This takes the old pages away at once, so that the server waits for the new ones.
 const web = buildWeb();
 const hosts = join(DATA, 'hosts.json');
 let server: ProductServer | undefined;
@@ -48,7 +48,7 @@ async function serve(port = 0): Promise<void> {
   writeFileSync(hosts, JSON.stringify(server.mapping));
 }
 
-/** One of another start does as well. Where it ends first, this app finds its own in the same place. */
+/** Uses the server of another start. If that ends first, this start takes over its port and its folder. */
 async function useServer(error: unknown): Promise<void> {
   if (!(error instanceof FolderInUse)) endWithout(error);
   const port = await runningPort(hosts);

@@ -34,7 +34,7 @@ export function ensureFirefox(): void {
   if (!['firefox-esr', 'firefox'].some(onPath)) aptInstall(['firefox-esr']);
 }
 
-/** Without it, the tests of real windows are skipped. */
+/** Without a screen, the tests of real windows are skipped. */
 export function ensureScreen(): void {
   if (!SCREEN_PROGRAMS.every(onPath)) aptInstall(['xvfb', 'openbox', 'xdotool', 'x11-utils']);
 }

@@ -11,7 +11,7 @@ import { projectFiles } from './files.ts';
 import { ensureBrowser, ensureFirefox, ensureScreen } from './system-packages.ts';
 
 const nameParts = process.argv.slice(2);
-/** Elsewhere they run in wine. */
+/** On other systems, the tests of the Windows files run in wine. */
 const onWindows = process.platform === 'win32';
 const files = projectFiles('.test.ts').filter(
   (file) =>
@@ -23,7 +23,7 @@ if (files.length === 0) {
   process.exit(1);
 }
 const LONG = '--test-timeout=420000';
-/** They watch for a minute what happens by itself. */
+/** These tests watch for a minute what happens by itself. */
 const patient = files.filter((file) => file.endsWith('.patient.test.ts'));
 const roads = files.filter((file) => file.startsWith('tests/') && !patient.includes(file));
 const quickTests = files.filter((file) => !file.startsWith('tests/'));
@@ -48,7 +48,7 @@ results.push(...(await Promise.all(besides)));
 tellSlowest();
 process.exitCode = results.every(Boolean) ? 0 : 1;
 
-/** Beside all others, so that nobody waits for it. What it prints comes at the end. */
+/** Runs a command beside all others, so that nobody waits for it. What it prints comes at the end. */
 async function aside(name: string, args: readonly string[] | false): Promise<boolean> {
   if (!args) return true;
   const printed = join(folder, name);
@@ -67,7 +67,7 @@ function tellSlowest(): void {
   rmSync(folder, { recursive: true });
 }
 
-/** How they are run, so that each tells its time. */
+/** The arguments that run test files so that each test tells its time. */
 function tests(options: readonly string[], files: readonly string[]): string[] {
   const time = join(folder, `times-${times.length}`);
   times.push(time);

@@ -23,7 +23,7 @@ const FRAGMENTS = ['', '', '', '#abschnitt-3'];
 const pick = (list: readonly string[], index: number) => list[index % list.length] ?? '';
 
 let used = 0;
-/** Never one that was judged before: what a cache remembers is not measured. */
+/** Gives addresses that were never judged before: what a cache remembers is not measured. */
 const newAddresses = () =>
   Array.from({ length: 20_000 }, () => {
     const i = used++;

@@ -15,12 +15,12 @@ import type { BenchResult } from './result.ts';
 
 const PEOPLE = Number(process.env.PEOPLE ?? 2000);
 const PROCESSES = 5;
-/** What each of them has from before. */
+/** How much each member has from before. */
 const HISTORY = { notices: 50, friends: 10, conversations: 4, messages: 20 };
 const [WARM_UP, SECONDS] = [20, 20];
 const LIMITS = { delay: 100, percent: 80 };
 
-/** Their accounts, signed in. */
+/** Lays the members' accounts, and signs them in. */
 async function layPeople(dataDir: string): Promise<readonly string[]> {
   const { accounts, close } = await startProductServer({ dataDir });
   const nobody = { birthDate: '1990-05-23', firstName: 'Mira', lastName: 'Wolff', street: '', houseNumber: '' };
@@ -38,7 +38,7 @@ async function layPeople(dataDir: string): Promise<readonly string[]> {
   return members.map(({ token }) => token);
 }
 
-/** They know those whose numbers are near theirs. */
+/** Lays what members have from before. Each knows those whose numbers are near. */
 function layHistory(file: string, people: readonly string[]): void {
   const database = new DatabaseSync(file);
   const insertNotice = database.prepare(`INSERT INTO notices (id, account, kind, actor, about, created, seen)

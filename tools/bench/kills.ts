@@ -17,7 +17,7 @@ const SETTING = 'inbox-filter';
 /** A room keeps 300 messages, and its server a few more than were answered. */
 const KEPT = 200;
 
-/** Of the browser that runs for this profile, the process above all others. */
+/** The main process of the browser that runs for this profile. */
 function browserOf(dataDir: string): number {
   const lines = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n');
   return Number.parseInt(lines.find((line) => line.includes(dataDir) && !line.includes('--type=')) ?? '', 10);
@@ -44,7 +44,7 @@ export async function run(): Promise<BenchResult[]> {
   const confirmedTexts: string[] = [];
   let [lastSetting, lostCount] = [0, 0];
 
-  /** Until the kill, or what it does to the answer. */
+  /** Writes and changes settings until something is killed, or an answer fails because of that. */
   async function work(on: Page, killed: AbortSignal): Promise<void> {
     const { profileKey: profile } = await state(on);
     const write = async () => {

@@ -10,7 +10,7 @@ import type { BenchResult } from './result.ts';
 const PEOPLE = 500;
 const PROCESSES = 5;
 const [WARM_UP, SECONDS] = [10, 20];
-/** What it may take at most. */
+/** How much the server may take at most. */
 const LIMITS = { percent: 33.5, delay: 175, megabytes: 205 };
 
 export async function run(): Promise<BenchResult[]> {

@@ -8,7 +8,7 @@ const MEMBERS = 500;
 const PROCESSES = 5;
 const SECONDS = 30;
 const BUN = 'tools/bench/node_modules/bun/bin/bun.exe';
-/** Servers of other makers, with nothing but the room; for some seconds only where they fall further and further behind. */
+/** Other makers' servers with nothing but the room, and for how many seconds: some fall further and further behind. */
 const PEERS = { bun: SECONDS, ws: 4, 'socket.io': 4 };
 
 /** The milliseconds within which 99 % arrived. */

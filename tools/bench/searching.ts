@@ -21,7 +21,7 @@ const TOGETHER = 10;
 const SYLLABLES =
   'wan der ung berg see licht mond kar tof fel brot gar ten schu le fahr rad weg kel ler ü ber gro ß'.split(' ');
 
-/** As long as people's posts, and always the same. */
+/** Makes a post's text: as long as people's posts are, and always the same for a number. */
 function textOf(post: number): string {
   let seed = post + 1;
   const next = (below: number) => {
@@ -60,7 +60,7 @@ export async function run(): Promise<BenchResult[]> {
   await layPosts(dataDir);
   const server = start('./product-server/server.ts', [dataDir]);
   const fetch = createFetch((await reply(server)) as HostMapping);
-  /** In milliseconds. */
+  /** Gives the time that an answer took, in milliseconds. */
   async function ask(fields: object): Promise<number> {
     const url = new URL('layers.php', OFFICIAL_CHAT).href;
     const began = performance.now();

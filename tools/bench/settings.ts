@@ -6,12 +6,12 @@ import { join } from 'node:path';
 import { write } from '../../app/desktop/settings/settings-store.ts';
 import { type BenchResult, median } from './result.ts';
 
-/** It has no types. */
+/** The package brings no types. */
 type Write = (file: string, text: string) => void;
 const { sync: writeFileAtomic } = createRequire(import.meta.url)('write-file-atomic') as { readonly sync: Write };
 
 const ROUNDS = 200;
-/** As many pages as somebody gathers in a year. */
+/** Settings with as many pages as somebody gathers in a year. */
 const SETTINGS = {
   name: 'Mira',
   manualPages: Array.from({ length: 500 }, (_, n) => ({

@@ -40,7 +40,7 @@ export async function run(): Promise<BenchResult[]> {
     return { painted: painted - begin, ready: ready - begin };
   };
   try {
-    // Nobody's every start is the first one.
+    // The very first start prepares things for all later ones, so it doesn't count.
     await start();
     const ours: { painted: number; ready: number }[] = [];
     const empty: number[] = [];
@@ -68,7 +68,7 @@ export async function run(): Promise<BenchResult[]> {
   }
 }
 
-/** When the page itself said so, in milliseconds since 1970. */
+/** Gives the moment at which the page said that it is ready, in milliseconds since 1970. */
 const READY = `new Promise((resolve) => new PerformanceObserver((list) => {
   const [mark] = list.getEntriesByName('tivora-ui-ready');
   if (mark) resolve(performance.timeOrigin + mark.startTime);

@@ -8,11 +8,11 @@ import { exactly, pause, processorTime, startWithTabs } from './tabs/app.ts';
 
 const CHANGES = 10;
 const COUNTED = 21;
-/** Until a title is there, and all that follows from it. */
+/** In milliseconds. By then a new title is there, and all that follows from it is done. */
 const MOMENT = 400;
 const DRAWINGS = 200;
 const LIMIT = 50;
-/** Of processor time, however many tabs there are. */
+/** How much processor time a new title may take, in milliseconds, however many tabs there are. */
 const WORK = 20;
 
 /** When the word is on the screen, in milliseconds since 1970. */
@@ -59,8 +59,8 @@ async function measure(tabs: number): Promise<BenchResult[]> {
       rename(title);
       times.push((await shown) - sent);
     }
-    // Once more, with nobody who looks out: that costs more than the title itself. What the app does by itself in as long
-    // a time doesn't count, and in the middle of all changes, nothing does that comes now and then.
+    // The work is measured once more without an observer, which costs more than the title itself. What the app does by
+    // itself in the same time is taken off, and the median leaves out what comes only now and then.
     const works: number[] = [];
     for (let change = 0; change < COUNTED; change++) {
       const before = processorTime(pid, false, exactly);
@@ -88,7 +88,7 @@ async function measure(tabs: number): Promise<BenchResult[]> {
 }
 
 export async function run(): Promise<BenchResult[]> {
-  // Only there a process tells what it and those below it have worked.
+  // Only Linux tells how long a process and those below it have worked.
   if (process.platform !== 'linux') return [];
   const results: BenchResult[] = [];
   for (const tabs of [50, 500, 1000, 2000]) results.push(...(await measure(tabs)));

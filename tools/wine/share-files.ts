@@ -10,7 +10,7 @@ export function shareFiles(prefix: string): void {
   for (const entry of readdirSync(join(prefix, 'drive_c'), { recursive: true, withFileTypes: true })) {
     const copy = join(entry.parentPath, entry.name);
     const original = join(library, entry.name);
-    // Of the same name and size: anything else that lies here has been written for this folder.
+    // Only files of the same name and size are copies. Anything else has been written for this folder.
     if (!entry.isFile() || !existsSync(original) || statSync(copy).size !== statSync(original).size) continue;
     rmSync(copy);
     symlinkSync(original, copy);

@@ -10,19 +10,19 @@ export interface Crowd {
   readonly mapping: HostMapping;
   readonly tokens: readonly string[];
   readonly first: number;
-  /** Until all are there and the server is warm. */
+  /** How many seconds pass until all are there and the server is warm. */
   readonly warmUp: number;
   readonly seconds: number;
 }
 export interface Answered {
   /** Milliseconds that each answer took. */
   readonly delays: readonly number[];
-  /** So many would have been asked for on a machine with time for all. */
+  /** How many requests there would have been on a machine with time for all. */
   readonly due: number;
 }
 
 const { hostname } = new URL(OFFICIAL_CHAT);
-/** So many have the same page open. */
+/** How many people have the same page open. */
 const TOGETHER = 10;
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -54,9 +54,9 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
   }
 
   async function be(token: string, number: number): Promise<void> {
-    // They come one after another.
+    // Members come one after another.
     await pause(((number - first) / tokens.length) * warmUp * 500);
-    // They live in different places: from a single one, the server keeps fewer connections.
+    // Members live in different places: from a single one, the server keeps fewer connections.
     const localAddress = `127.2.${Math.floor(number / 250)}.${(number % 250) + 1}`;
     const agent = new https.Agent({ keepAlive: true, maxSockets: 2, localAddress });
     const url = (page: number) => `https://www.seite${page % 97}.example/artikel/${page}`;
@@ -75,13 +75,13 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
     const hello = () => chat({ action: 'hello', client: {} });
     let { session, cursor: since } = await hello();
     const hear = async (fields: Fields) => {
-      // Where the machine has no time for so many, some were silent for too long.
+      // If the machine has no time for so many, some were silent for too long, and begin anew.
       ({ session, cursor: since } = await chat({ session, since, ...fields }).catch(hello));
     };
     const dispatch = (message: Fields) => hear({ action: 'dispatch', message });
     await dispatch({ type: 'sync', rooms: [GLOBAL_ROOM], contexts: {} });
     const report = { device, activity: [{ layer, place: 'layer' }], chatOnline: true, website: layers, layer: [layer] };
-    /** Seconds between two times, and how many windows ask. */
+    /** What an app asks for by itself, and how many seconds apart. */
     const habits: readonly (readonly [number, () => Promise<unknown>])[] = [
       [2.5, () => hear({ action: 'poll' })],
       [3.75, () => dispatch({ type: 'guest-contact', operation: 'blocked' })],

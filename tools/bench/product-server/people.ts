@@ -11,13 +11,13 @@ export interface Task {
   readonly mapping: HostMapping;
   readonly people: number;
   readonly first: number;
-  /** Before anything counts: a server that has only just started is slow. */
+  /** How many seconds pass before anything counts: a server that has only just started is slow. */
   readonly warmUp: number;
   readonly seconds: number;
 }
 export interface Outcome {
   readonly written: number;
-  /** How many of them when it counted. */
+  /** How many of the written messages counted. */
   readonly counted: number;
   readonly heard: number;
   /** Milliseconds that each request took. */
@@ -53,7 +53,7 @@ async function takePart({ mapping, people, first, warmUp, seconds }: Task): Prom
 
   const members = await Promise.all(
     Array.from({ length: people }, async (_, index) => {
-      // They live in different places: from a single one, the server takes only what a crowd writes there.
+      // People live in different places: from a single one, the server takes only what a crowd writes there.
       const localAddress = `127.1.${Math.floor((first + index) / 250)}.${((first + index) % 250) + 1}`;
       const agent = new https.Agent({ keepAlive: true, maxSockets: 1, localAddress });
       const guestKey = (first + index).toString(16).padStart(64, '0');
@@ -77,7 +77,7 @@ async function takePart({ mapping, people, first, warmUp, seconds }: Task): Prom
 
   await Promise.all(
     members.map(async (next, index) => {
-      // They come one after another, and are evenly spread from then on.
+      // People come one after another, and are evenly spread from then on.
       const late = ((index + first / people / 5) / people) * 5 * EVERY.write;
       const began = performance.now() + late;
       const due = { poll: began + EVERY.poll, write: began };
@@ -104,7 +104,7 @@ async function takePart({ mapping, people, first, warmUp, seconds }: Task): Prom
     heard: heardCount,
     delays,
   } satisfies Outcome);
-  // What the others still wrote meanwhile.
+  // The last poll brings what the others still wrote meanwhile.
   await new Promise((resolve) => process.once('message', resolve));
   heardCount = 0;
   await Promise.all(members.map((next) => next('poll')));

@@ -1,4 +1,4 @@
-// The same chat server on Bun, run by Bun itself.
+// A chat server on Bun with nothing but the room, run by Bun itself.
 interface Socket {
   subscribe(topic: string): void;
 }

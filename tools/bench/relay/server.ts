@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { WebSocketServer } from 'ws';
 import { createRelay } from '../../../app/server/relay.ts';
 
-/** As much of it as is used here: its types are only there once the benchmarks' own packages are. */
+/** As much of socket.io as is used here: its types are only there once the benchmarks' own packages are. */
 interface Room {
   on(
     event: 'connection',

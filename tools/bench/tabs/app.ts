@@ -9,23 +9,23 @@ import { freePort } from '../../../tests/meeting.ts';
 import { dial } from '../../../tests/scripted-browser.ts';
 import { until } from '../../../tests/waiting.ts';
 
-/** More than this an extension doesn't report. */
+/** An extension reports no more tabs than this. */
 const MOST = 500;
-/** Kernel ticks of processor time. */
+/** How long one of the kernel's ticks of processor time is, in milliseconds. */
 const TICK = 10;
 
 export const pause = (milliseconds: number): Promise<void> => new Promise((done) => setTimeout(done, milliseconds));
 
 export interface AppWithTabs {
   readonly page: Page;
-  /** Of the main process; the browser's processes stand below it. */
+  /** The main process's number. The browser's processes stand below it. */
   readonly pid: number;
-  /** One of the tabs gets another title. */
+  /** Gives one of the tabs another title. */
   rename(title: string): void;
   close(): Promise<void>;
 }
 
-/** As the extension sends it. */
+/** A tab as the extension sends it. */
 const tab = (browser: number, id: number) => ({
   id,
   url: `https://www.seite${id % 50}.example/artikel/${browser}/${id}`,
@@ -58,7 +58,7 @@ export async function startWithTabs(tabs: number): Promise<AppWithTabs> {
     const browsers = await Promise.all(lists.map(() => dial({ port, token })));
     for (const [place, browser] of browsers.entries()) browser.report(lists[place] ?? []);
     await until(async () => (await page.locator('[data-tab]').count()) >= tabs);
-    // Until the chats have their rooms, there is other work.
+    // The app has other work until the chats have their rooms.
     await pause(3000);
     const rename = (title: string) =>
       browsers[0]?.report((lists[0] ?? []).map((each) => (each.id === 3 ? { ...each, title } : each)));
@@ -69,7 +69,7 @@ export async function startWithTabs(tabs: number): Promise<AppWithTabs> {
   }
 }
 
-/** Of a process and all below it, or of it alone, in milliseconds. Only Linux tells it. */
+/** The time that a process and all below it have worked, or it alone, in milliseconds. Only Linux tells it. */
 export function processorTime(root: number, alone = false, timeOf = inTicks): number {
   const processes = readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
@@ -78,7 +78,7 @@ export function processorTime(root: number, alone = false, timeOf = inTicks): nu
         const fields = fieldsOf(pid);
         return [{ pid: Number(pid), parent: fields[1] ?? 0, time: timeOf(pid, fields) }];
       } catch {
-        // It has ended meanwhile.
+        // The process has ended meanwhile.
         return [];
       }
     });
@@ -95,7 +95,7 @@ const fieldsOf = (pid: string) =>
 
 const inTicks = (_: string, fields: readonly number[]) => ((fields[11] ?? 0) + (fields[12] ?? 0)) * TICK;
 
-/** Exact, but without what threads had worked that have ended: for moments only. */
+/** Exact times, but without those of threads that have ended: of use for short moments only. */
 export const exactly = (pid: string): number =>
   readdirSync(`/proc/${pid}/task`).reduce(
     (sum, task) => sum + Number.parseInt(readFileSync(`/proc/${pid}/task/${task}/schedstat`, 'utf8'), 10) / 1e6,
