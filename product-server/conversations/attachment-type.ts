@@ -3,16 +3,16 @@ import { HEAD_BYTES, mediaTypeOf } from '../../app/shared/layers/media-type.ts';
 import type { ReadAt } from '../layers/picture-size.ts';
 
 const OFFICE = 'application/vnd.openxmlformats-officedocument.';
-/** What each has inside, and no other. */
+/** The part that each kind of document has inside, and no other has. */
 const OFFICE_PARTS = [
   ['word/document.xml', `${OFFICE}wordprocessingml.document`],
   ['xl/workbook.xml', `${OFFICE}spreadsheetml.sheet`],
   ['ppt/presentation.xml', `${OFFICE}presentationml.presentation`],
 ] as const;
-/** In here, films and recordings say what is in them. */
+/** In bytes: within so many, films and recordings say what is in them. */
 const TRACKS = 65_536;
 const MOST_NAMES = 1_048_576;
-/** The end of an archive: its own record, and at most this much of a comment. */
+/** In bytes: the end of an archive is its own record, and at most this much of a comment. */
 const ARCHIVE_END = 65_557;
 
 export async function attachmentType(name: string, size: number, read: ReadAt): Promise<string | undefined> {
@@ -40,7 +40,7 @@ async function officeType(size: number, read: ReadAt): Promise<string | undefine
   return OFFICE_PARTS.find(([part]) => names.includes(part))?.[1];
 }
 
-/** Also in one of the older alphabets; all have their control signs in common. */
+/** Text may be in one of the older alphabets, too; all have their control signs in common. */
 function isText(bytes: Buffer): boolean {
   return bytes.every((byte) => byte >= 32 || (byte >= 9 && byte <= 13));
 }

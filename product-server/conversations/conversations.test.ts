@@ -47,7 +47,7 @@ test('two people have one private conversation, and the other hears of it with i
     [' Hallo '],
   );
   assert.equal((await jonas.page(conversation, { headRevision: page.headRevision })).notModified, true);
-  // This one comes after what Jonas was given.
+  // This message comes after what Jonas was given.
   await mira.say(conversation, 'Noch etwas');
   await jonas.ask('conversation-read', { conversation });
   assert.equal((await jonas.all())[0]?.unread, 1);

@@ -8,10 +8,10 @@ import type { ConversationRights } from './rights.ts';
 
 /** Somebody may be in thousands of groups: they are looked up page by page, and others are answered in between. */
 const PAGE = 100;
-/** In all groups together. Apps don't read a longer answer. */
+/** The most members in all groups together: apps don't read a longer answer. */
 const MOST_MEMBERS = 40_000;
 const HITS = 50;
-/** Of a found message: the list shows no more. */
+/** The most characters of a found message: the list shows no more. */
 const HIT_LENGTH = 200;
 /** So many characters stand before what was looked for: it has to be seen in a narrow line. */
 const BEFORE = 20;
@@ -21,7 +21,10 @@ const UNBLOCKED = 'author NOT IN (SELECT value FROM json_each(?2))';
 /** Words that the reader hears: not what somebody blocked says in a group. */
 const HEARD = `(type = 'dm' OR ${UNBLOCKED})`;
 
-/** As the notification of it: out of sight, until its sender is heard again. */
+/**
+ * An invitation by somebody whom the reader has blocked is out of sight, as its notification is, until they are heard
+ * again.
+ */
 const BLOCKED_INVITATION = "(status = 'invited' AND owner IN (SELECT value FROM json_each(?2)))";
 
 const PAGE_OF_ALL = `SELECT talk.*, (
@@ -44,7 +47,7 @@ const FOUND = `SELECT message.id, message.conversation, author, username,
   WHERE mine.account = ?1 AND mine.status = 'active' AND ${HEARD} AND instr(words, ?3) > 0
   ORDER BY message.number DESC LIMIT ${HITS + 1} OFFSET ?4`;
 
-/** Where one can, it begins with a whole word. */
+/** The text begins with a whole word where it has one in time. */
 const goingOn = (text: string) => `… ${text.replace(new RegExp(`^\\S{0,${BEFORE - 1}}\\s+`), '')}`;
 
 export function createListing(ground: Ground, rights: ConversationRights) {
@@ -64,9 +67,9 @@ export function createListing(ground: Ground, rights: ConversationRights) {
     }));
   }
   return {
-    /** The latest first. */
+    /** The latest conversations come first. */
     async all(account: string): Promise<Conversation[]> {
-      // One that somebody writes in meanwhile may come twice.
+      // A conversation in which somebody writes meanwhile may come twice.
       const all = new Map<string, Conversation>();
       let members = 0;
       for (let offset = 0; ; offset += PAGE) {

@@ -8,13 +8,16 @@ import { newId } from '../new-id.ts';
 import { type ConversationRights, type Place, pairOf } from './rights.ts';
 
 const MOST_MEMBERS = 100;
-/** Unanswered ones, of one person to one other: anyone who got more couldn't find their conversations any more. */
+/**
+ * The most unanswered invitations by one person to one other: anyone who got more couldn't find their conversations any
+ * more.
+ */
 const MOST_INVITATIONS = 20;
 
 export interface Memberships {
-  /** The same one, whoever of the two asks, and however often. */
+  /** Gives the same conversation, whoever of the two asks, and however often. */
   withPerson(account: string, username: string): string;
-  /** Sent again with the same request, it is one group, called as it was last. */
+  /** If the same request comes again, it is one group, called as it was last. */
   group(account: string, name: string, request?: string): string;
   manage(account: string, conversation: string, wish: ConversationOperation): void;
   /** The account is about to go, and its words with it. */
@@ -96,7 +99,7 @@ export function createMemberships(
   }
   /** What only the group's leader may do. */
   function led({ id, type, owner }: Place, account: string, wish: ConversationOperation): void {
-    // Pressed again after a lost answer, as with members who are removed already.
+    // This may come again after a lost answer: the other one leads already, or has been removed already.
     if (wish.operation === 'transfer' && find(wish.username) === owner) return;
     if (type !== 'group' || owner !== account) throw new Refused('Das kann nur die Gruppenleitung.', 403);
     if (wish.operation === 'rename') return void rename.run(wish.name.trim(), id);

@@ -27,10 +27,10 @@ export interface MessageQuery {
 
 export interface Messages {
   page(wanted: MessageQuery, reader: Member, token: string): MessagePage;
-  /** Gives its place among the others. */
+  /** Gives the message's place among the others. */
   send(message: ConversationActions['message-send']['in'], author: Member): number;
   remove(conversation: string, id: string, member: Member): void;
-  /** As far as this sign-in was given them. */
+  /** Marks messages as read, as far as this sign-in was given them. */
   read(conversation: string, member: Member, token: string): void;
 }
 
@@ -46,7 +46,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       WHERE conversation = ? AND sequence > ?2 - ${MESSAGE_PAGE} AND sequence <= ?2 ORDER BY sequence`,
   );
   const filesOf = database.prepare('SELECT * FROM layer_files WHERE message = ? ORDER BY number');
-  /** All at once: an open conversation is asked about again and again. */
+  /** The files of a whole page are found at once: an open conversation is asked about again and again. */
   const filesOfPage = database.prepare(
     `SELECT file.* FROM conversation_messages AS message JOIN layer_files AS file ON file.message = message.id
       WHERE message.conversation = ? AND sequence > ?2 - ${MESSAGE_PAGE} AND sequence <= ?2 ORDER BY file.number`,
@@ -173,7 +173,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       rights.active(conversation, member);
       const message = byId.get(id, conversation);
       if (!message) throw new Refused('Diese Nachricht ist nicht mehr da.', 404);
-      // Pressed again after a lost answer.
+      // Somebody presses again after a lost answer: the message is deleted already.
       if (message.author === null) return;
       if (message.author !== member) throw new Refused('Das hat jemand anders geschrieben.', 403);
       inTransaction(database, () => {

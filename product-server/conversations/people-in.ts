@@ -6,9 +6,9 @@ import type { Rows } from '../read-thread.ts';
 type Head = Pick<ConversationHead, 'id' | 'type' | 'name' | 'owner'>;
 
 export interface PeopleIn {
-  /** Rows of `MEMBERS`, for this reader. */
+  /** Reads rows of `MEMBERS` as this reader may see them. */
   membersIn(rows: Rows, reader: string): ConversationMember[];
-  /** A private one has no name: this is for when nobody else is left in it. */
+  /** A private conversation has no name: the one here is for when nobody else is left in it. */
   headOf(row: Readonly<Record<string, unknown>>): ConversationHead;
 }
 

@@ -10,22 +10,22 @@ export interface Place {
   readonly type: 'dm' | 'group';
   readonly name: string;
   readonly owner: string | null;
-  /** The newest message. */
+  /** The place of the newest message. */
   readonly last: number;
-  /** So many of its messages are deleted. */
+  /** How many of its messages are deleted. */
   readonly erased: number;
   readonly status: 'active' | 'invited';
   readonly muted: boolean;
 }
 
 export interface ConversationRights {
-  /** What isn't the account's answers like what doesn't exist. */
+  /** A conversation that the account isn't in is answered like one that doesn't exist. */
   member(conversation: string, account: string): Place;
-  /** People who are only invited see who is there, and nothing of what they say. */
+  /** Refuses people who are only invited: they see who is there, and nothing of what is said. */
   active(conversation: string, account: string): Place;
   /** People may always answer somebody who wrote to them. */
   canMessage(from: string, to: string): boolean;
-  /** Refuses those who may not, with what is the writer's own doing. */
+  /** Refuses those who may not write, and tells them what is their own doing. */
   checkMessage(from: string, to: string): void;
   checkInvite(from: string, to: string): void;
   /** Whose words in groups are hidden from this reader. */
