@@ -22,7 +22,7 @@ const NEW_PAGES_AN_HOUR = 10_000;
 const layers = array(layerId);
 const flag = exactOptional(boolean());
 
-/** What is shared from there has its own subject. */
+/** What is shared from a Second Layer has its own subject. */
 type Shared = 'public-share-link' | 'public-share-resolve';
 
 export function layerAnswers(ground: Ground): Omit<Answers<LayerActions, typeof LAYER_ACTIONS>, Shared> {
@@ -43,7 +43,8 @@ export function layerAnswers(ground: Ground): Omit<Answers<LayerActions, typeof 
         if (identity && !pages.known(identity.id)) newPages.pass(member?.id ?? network, 'Der Server ist ausgelastet.');
         const page = identity ? pages.open(identity) : pages.find(layer);
         const called = cleanText(title, PAGE_TITLE_LENGTH);
-        // The app names a page by its host until it knows better. Published like that, it would be called so for good.
+        // The app names a page by its host until it knows better. If somebody published with that name, the page would
+        // keep it for good.
         const own = withoutWww(called) === new URL(page.url).hostname ? '' : called;
         if (own && member && !anonymous) pages.call(page.id, member, own);
         const before = member && pages.calledBy(page.id, member);
@@ -60,7 +61,7 @@ export function layerAnswers(ground: Ground): Omit<Answers<LayerActions, typeof 
       takes: object({ layer: layerId }),
       run: ({ layer }) => ({ revision: pages.find(layer).revision }),
     },
-    // Presence has told already.
+    // An app that leaves a layer has told so by its presence already.
     'layer-release': { takes: object({ layer: layerId }), run: () => ({}) },
 
     presence: {

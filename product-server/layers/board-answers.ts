@@ -32,7 +32,7 @@ const commentText = pipe(
   ),
 );
 
-/** One face that nobody can have leaves the others as they are. */
+/** A name that nobody can have counts as none, and the other faces are answered all the same. */
 const name = exactOptional(fallback(string(), ''));
 
 const modules = pipe(
@@ -71,7 +71,7 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
       async run({ id, commentsOffset = 0 }, { member }) {
         const content = await board.get(id, commentsOffset, member);
         if (!content) throw whyGone(ground.copies, id, member);
-        // It may be open in front of somebody who has just blocked its author.
+        // The item may be open in front of somebody who has just blocked its author.
         if (member && ground.blockedPeople.of(`u:${member.id}`).includes(`u:${content.author}`)) {
           throw new Refused('Diesen Beitrag hat jemand geschrieben, den du blockiert hast.', 404);
         }
@@ -97,7 +97,7 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
           requestId,
         });
         const written = { content, comment: id, parent, author: member.id, text: body };
-        // People who are named in an answer are told of that alone.
+        // People who are named in a comment that concerns them anyway are told only once, of that.
         notifications.tell(written);
         await notifications.tellInvolved(written);
         return { id, commentsOffset: position - (position % COMMENT_PAGE) };

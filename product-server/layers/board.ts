@@ -17,7 +17,7 @@ export interface Board {
     where: { readonly layer: string; readonly type: ContentType; readonly sort: 'new' | 'activity'; offset: number },
     reader: Member | undefined,
   ): Promise<{ items: LayerContent[]; more: boolean }>;
-  /** By their ids; whatever isn't there is missing. */
+  /** Finds items by their ids; whatever isn't there is missing. */
   find(ids: readonly string[], reader: Member | undefined): Promise<ReadonlyMap<string, LayerContent>>;
   get(id: string, commentsOffset: number, reader: Member | undefined): Promise<Discussion | undefined>;
 }

@@ -25,15 +25,15 @@ export interface CommentChange {
 }
 
 export interface Comments {
-  /** Gives the comment, and how many its author sees before it. */
+  /** Gives the comment, and how many comments its author sees before it. */
   add(comment: NewComment): { readonly id: string; readonly position: number };
-  /** Gives the item below which it stands. The moderator's role stays only with those who still have it. */
+  /** Gives the item below which the comment stands. The moderator's role stays only with those who still have it. */
   change(id: string, member: Member, change: CommentChange): string;
-  /** Tells whether it was still there: after a lost answer people press once more. */
+  /** Tells whether the comment was still there: after a lost answer people press once more. */
   remove(id: string, member: Member): boolean;
-  /** The same for those whom the operators trust, whoever wrote it. */
+  /** Removes a comment, whoever wrote it, for those whom the operators trust. */
   moderate(id: string): boolean;
-  /** They keep their places. */
+  /** Empties all comments of an account. They keep their places. */
   forget(account: string): void;
 }
 
@@ -94,7 +94,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
       const { content, author, body, asModerator = false, requestId } = comment;
       const made = madeBefore.by(author, requestId);
       const before = made === undefined ? undefined : byId.get(made);
-      // Deleted since, it stays away.
+      // If the comment was deleted since, it stays away.
       if (before?.author && !madeBefore.isSame(author, requestId, body)) {
         change(String(before.id), { id: author }, body, asModerator);
         madeBefore.remember(author, requestId, String(before.id), body);

@@ -20,9 +20,9 @@ export interface NewContent {
 export interface Contents {
   /** What its author calls the page is the page's title from now on, if it had none. */
   publish(content: NewContent, pageTitle?: string): string;
-  /** Refuses what isn't there, or no longer. */
+  /** Refuses an item that isn't there, or no longer. */
   find(id: string): { readonly layer: string; readonly author: string };
-  /** Tells whether it was still there. Its callers have checked who may. */
+  /** Tells whether the item was still there. Callers have checked who may remove it. */
   remove(id: string): boolean;
 }
 

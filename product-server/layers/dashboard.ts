@@ -12,10 +12,10 @@ const MOMENT = 1000;
 
 const COUNTS = `SELECT (SELECT count(*) FROM accounts) AS registered,
   (SELECT count(*) FROM layer_contents) AS contributions`;
-/** More than are told: some may not be. */
+/** These are more places than are told: some may not be. */
 const FULLEST = `SELECT url, title, contents FROM layers WHERE contents > 0 ORDER BY contents DESC LIMIT 20`;
 const TOP = 3;
-/** The newest of each type, or anyone who looks for one of them would find none. */
+/** The newest of each type are told, or anyone who looks for one of them would find none. */
 const RECENT = ['post', 'review', 'image', 'video']
   .map(
     (type) =>
@@ -49,12 +49,12 @@ export function createDashboard(
   const hostOf = (url: unknown) => new URL(String(url)).hostname;
   const inUse = database.prepare(IN_USE);
   /**
-   * Where two people meet may be a document that they share, or the link to their meeting. Anyone who published on a
-   * page has made it known.
+   * A chat in which two people meet may belong to a document that they share, or be the link to their meeting. Anyone
+   * who published on a page has made it known.
    */
   const mayKnow = ({ scope, url }: RoomPlace) => scope === 'site' || inUse.get(layerFor(url)?.id ?? '') !== undefined;
   /**
-   * Pages that counted as public once, such as documents shared by link: nobody can open their board any more, and the
+   * Some pages counted as public once, such as documents shared by link: nobody can open their board any more, and the
    * address is a key.
    */
   const isPublic = ({ url }: { readonly url?: unknown }) => layerFor(url) !== null;
@@ -116,7 +116,7 @@ export function createDashboard(
   };
 }
 
-/** The newest first, and each list in its own order: the clock may have been wrong meanwhile. */
+/** The newest come first, and each list keeps its own order: the clock may have been wrong meanwhile. */
 function merged<Item extends { readonly item: { readonly created: number } }>(
   one: readonly Item[],
   other: readonly Item[],

@@ -38,7 +38,7 @@ after(() => server.close());
 const stored = () => readdirSync(join(dataDir, 'files'));
 const signedIn = (token: string): Record<string, string> => (token ? { Authorization: `Bearer ${token}` } : {});
 
-/** 3 by 2 pixels, as far as anybody looks. */
+/** A picture of 3 by 2 pixels, as far as anybody looks. */
 const png = Buffer.alloc(5000, 'Tivora');
 Buffer.from('89504e470d0a1a0a0000000d494844520000000300000002', 'hex').copy(png);
 
@@ -110,7 +110,7 @@ test('an upload that comes through while the disk is cleared stays there', async
   let tidying: Promise<void> | undefined;
   const file = await layers.files.store(async (id, file) => {
     await file.writeFile(png);
-    // Both are in its list, and the other one comes first.
+    // Both files are in the list by then, and the other one comes first.
     tidying = layers.files.cleanUp();
     const rest = { request: null, draft: null, content: null, width: null, height: null };
     layers.files.add({ ...rest, id, owner: mira.id, mime: 'image/png', name: 'Bild', size: png.length });
@@ -220,7 +220,7 @@ test('what can’t be stored leaves nothing', async () => {
   ] as const) {
     assert.equal((await upload(token, fields, file)).status, status, JSON.stringify(fields));
   }
-  // Its sender goes in the middle of it.
+  // The sender leaves in the middle of the upload.
   const { port } = server;
   const headers = { Host: new URL(address).host, 'Content-Length': 1e6, ...form, ...signedIn(mira) };
   const broken = https.request({ port, path: '/layers.php', method: 'POST', headers, rejectUnauthorized: false });
@@ -240,14 +240,14 @@ test('no picture comes in that would fill the memory of whoever sees it', async 
   };
   for (const [fields, width, height, status] of [
     [{}, 20_000, 20_000, 413],
-    // As phones make them.
+    // Phones make pictures of this size.
     [{}, 16_320, 12_240, 200],
     [{ profileKind: 'avatar' }, 601, 1, 413],
     [{ profileKind: 'avatar' }, 600, 600, 200],
     [{ profileKind: 'cover' }, 1, 2049, 413],
     [{ profileKind: 'post' }, 2049, 1, 413],
     [{ profileKind: 'post' }, 2048, 2048, 200],
-    // Of an unknown size.
+    // The size is unknown.
     [{}, 0, 0, 415],
   ] as const) {
     const reply = await upload(mira, fields, pngOf(width, height));
@@ -284,7 +284,7 @@ test('uploads end before the disk is full, also those that are under way', async
 
 test('the accounts of one network upload a tenth of the free disk in a day, and nobody else has less for it', async () => {
   const dataDir = temporary();
-  // Ten pictures are a tenth.
+  // Ten pictures fill a tenth of the free disk.
   const disk = async () => ({ free: 100 * png.length, total: 200 * png.length, percent: 50 });
   let now = Date.now();
   const clock = { now: () => now, steady: () => now };

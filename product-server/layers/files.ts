@@ -9,14 +9,14 @@ export type ProfileKind = 'avatar' | 'cover' | 'post';
 export interface StoredFile {
   readonly id: string;
   readonly owner: string;
-  /** The post that it is meant for. */
+  /** The post that the file is meant for. */
   readonly draft: string | null;
-  /** What it was published with. */
+  /** The item that the file was published with. */
   readonly content: string | null;
-  /** Where it may be sent, and the message that it came with. */
+  /** The conversation to which the file may be sent, and the message that it came with. */
   readonly conversation: string | null;
   readonly message: string | null;
-  /** What of a profile it is for, whether that shows it, and the post that it stands in. */
+  /** What of a profile the file is for, whether the profile shows it, and the post that it stands in. */
   readonly profileKind: ProfileKind | null;
   readonly shown: number;
   readonly post: string | null;
@@ -30,7 +30,7 @@ export interface StoredFile {
 export interface NewFile extends Omit<StoredFile, 'conversation' | 'message' | 'profileKind' | 'shown' | 'post'> {
   readonly profileKind?: ProfileKind | null;
   readonly conversation?: string | null;
-  /** Uploads that come twice are known by it. */
+  /** Uploads that come twice are known by their request. */
   readonly request: string | null;
 }
 
@@ -41,11 +41,11 @@ export interface Files {
   find(id: string): StoredFile | undefined;
   requested(owner: string, request: string): StoredFile | undefined;
   open(id: string): Promise<FileHandle>;
-  /** It goes out with this message. */
+  /** The file goes out with this message. */
   send(id: string, message: string): void;
-  /** The profile of its owner shows it, in this post or above them all. */
+  /** The profile of the file's owner shows it, in this post or above them all. */
   show(id: string, post: string | null): void;
-  /** Tells whether it was still there. Its bytes go when somebody cleans up. */
+  /** Tells whether the file was still there. Its bytes go when somebody cleans up. */
   remove(id: string): boolean;
   /** Forgets what nobody published in time, and clears the disk of all that belongs to nothing. */
   cleanUp(): Promise<void>;
@@ -86,14 +86,15 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
     forget.run(clock.now() - UNPUBLISHED);
     for (const id of strays.all().map((row) => String(row.id))) {
       if (holders > 0 || !database.isOpen) return;
-      // It was one when the list was made: meanwhile an upload may have come through, and belongs to somebody.
+      // The file belonged to nothing when the list was made: meanwhile an upload may have come through, and belongs to
+      // somebody.
       if (!writing.has(id) && isStray.get(id)) await clear(id);
     }
   }
   return {
     cleanUp,
     async store(write) {
-      // Not before: on a full disk the server would not even start.
+      // The folder isn't made before there is an upload: on a full disk the server would not even start.
       await mkdir(place, { recursive: true, mode: 0o700 });
       const id = newId();
       begin.run(id);

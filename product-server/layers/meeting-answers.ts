@@ -24,11 +24,14 @@ import { contentGone } from './contents.ts';
 import { type RatedTarget, summariesOf } from './ratings.ts';
 import { createSearching } from './searching.ts';
 
-/** By criterion. */
+/** The stars by their criterion. */
 const stars = pipe(record(string(), whole(1, 5)), maxEntries(20));
 const rated = { kind: picklist(['website', 'content', 'user', 'profile-post']), target: string() } as const;
 
-/** What is there now, with all that differs between the other two. Anyone who saves stars means to leave some. */
+/**
+ * Takes over into the stars of now all that differs between the other two. If nothing were left, the new ones count:
+ * anyone who saves stars means to leave some.
+ */
 function withChanges(now: Stars, before: Stars, after: Stars): Stars {
   const isLeft = (key: string) => before[key] === after[key];
   const pick = (stars: Stars, isTaken: (key: string) => boolean) =>
@@ -45,7 +48,10 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
   const findNamedRating = database.prepare('SELECT id FROM rating_names WHERE kind = ? AND target = ? AND account = ?');
   const findGuestName = database.prepare('SELECT name FROM guests WHERE id = ?');
 
-  /** Whose it is. Refuses what isn't there, or not for this reader: blocked people leave each other no stars. */
+  /**
+   * Gives the owner of what is rated. Refuses what isn't there, or not for this reader: blocked people leave each other
+   * no stars.
+   */
   function ownerOf({ kind, target }: RatedTarget, reader: string | undefined): string | undefined {
     if (kind === 'website') pages.find(target);
     if (kind === 'content') return contents.find(target).author;
@@ -69,7 +75,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
   const isPublic = ({ kind, target }: RatedTarget, reader: string | undefined) =>
     kind !== 'profile-post' || ground.people.rights.post(target, reader).audience === 'public';
 
-  /** What was public leaves a copy, and the words go with their stars. */
+  /** Stars that were public leave a copy, and the words go with their stars. */
   function withdraw(what: RatedTarget, member: Member): void {
     const { kind, target } = what;
     const take = () => {
@@ -182,9 +188,9 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
         if (pointsIn(title) > SUBJECT_LENGTH) throw new Refused('Der Beitrag ist zu lang.');
         if (review && since !== undefined) {
           const now = reviewOf(what, member.id);
-          // After a lost answer, they are these.
+          // After a lost answer, the words that are there may be these.
           const isThere = (now?.title ?? '') === title && (now?.body ?? '') === review.body;
-          // What was taken away, maybe by a moderator, comes back only with a form that knows of it.
+          // Words that were taken away, maybe by a moderator, come back only with a form that knows of it.
           if (since !== reviewHash(now) && !isThere) throw now ? new Refused(CHANGED_ELSEWHERE, 409) : contentGone();
         }
         inTransaction(database, () => {

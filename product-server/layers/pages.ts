@@ -7,9 +7,9 @@ import { createExpiringMap } from '../expiring-map.ts';
 export interface LayerPage {
   readonly id: string;
   readonly url: string;
-  /** As the first one to publish there knew it; the host until then. */
+  /** The title as the first one to publish there knew it; the host until then. */
   readonly title: string;
-  /** Another one after every change that its readers could see. */
+  /** The number changes with every change that the page's readers could see. */
   readonly revision: number;
 }
 
@@ -24,7 +24,7 @@ export interface LayerPages {
 }
 
 const DAY = 86_400_000;
-/** Every app asks for the revision of the one it shows every few seconds. */
+/** Every app asks every few seconds for the revision of the page that it shows. */
 const MOST_KNOWN = 20_000;
 
 export function openLayerPages({ database, clock }: Pick<Ground, 'database' | 'clock'>): LayerPages {

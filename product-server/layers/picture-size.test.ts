@@ -12,7 +12,7 @@ test('a picture tells how large it is shown', async () => {
   for (const [mime, hex, size] of [
     ['image/png', head, flat],
     ['image/gif', `4749463839612c01140080ffff${'00'.repeat(6)}21fe02414200${'2c00000000'}01000100`, flat],
-    // Its first frame is larger than the whole, and so is what browsers draw.
+    // The first frame is larger than the whole, and so is what browsers draw.
     ['image/gif', `474946383961010001000000002c0a00050022010f00`, flat],
     ['image/gif', `4749463839612c01140000000021fe`, undefined],
     ['image/webp', '524946466a00000057454250565038205e0000005005009d012a2c011400', flat],

@@ -5,11 +5,11 @@ export interface PictureSize {
   readonly height: number;
 }
 
-/** Fewer bytes at the end of the file. */
+/** Gives fewer bytes at the end of the file. */
 export type ReadAt = (position: number, length: number) => Promise<Buffer>;
 
 const MOST_SECTIONS = 1000;
-/** As long as a JPEG's can be. */
+/** In bytes: the longest notes that a picture's section may hold, as in a JPEG. */
 const MOST_NOTES = 65_536;
 
 /** Before the first frame of an animation, notes may take so many bytes. */
@@ -18,8 +18,8 @@ const GIF_BYTES = 262_144;
 const sizeOf = (width: number, height: number) => (width > 0 && height > 0 ? { width, height } : undefined);
 
 /**
- * Nothing for films, and for pictures that are damaged. Browsers draw those as well: whatever says here how large a
- * picture is has to be what they go by.
+ * Gives nothing for films, and for pictures that are damaged. Browsers draw those as well: whatever says here how large
+ * a picture is has to be what they go by.
  */
 export async function pictureSize(mime: string, read: ReadAt): Promise<PictureSize | undefined> {
   try {
@@ -33,7 +33,7 @@ export async function pictureSize(mime: string, read: ReadAt): Promise<PictureSi
   }
 }
 
-/** Where the first frame is larger than the whole, that grows. */
+/** Where the first frame of an animation is larger than the whole, browsers draw the whole as large as that. */
 function gifSize(head: Buffer): PictureSize | undefined {
   const colours = head.readUInt8(10);
   let at = 13 + (colours & 0x80 ? 6 << (colours & 7) : 0);
@@ -63,14 +63,14 @@ function webpSize(head: Buffer): PictureSize | undefined {
   }
 }
 
-/** Each of its sections begins with its length and its name. Those that describe the picture come before it. */
+/** Each section of a PNG begins with its length and its name. Those that describe the picture come before it. */
 async function pngSize(read: ReadAt): Promise<PictureSize | undefined> {
   const head = await read(16, 8);
   const [width, height] = [head.readUInt32BE(0), head.readUInt32BE(4)];
   for (let position = 33, sections = 0; sections < MOST_SECTIONS; sections++) {
     const section = await read(position, 8);
     const name = section.toString('latin1', 4, 8);
-    // A damaged one still has its size.
+    // A picture that is cut off or damaged still has its size.
     if (section.length < 8 || name === 'IDAT') break;
     const length = section.readUInt32BE(0);
     if (name === 'eXIf' && length < MOST_NOTES && isTurned(await read(position + 8, length))) {
@@ -81,20 +81,20 @@ async function pngSize(read: ReadAt): Promise<PictureSize | undefined> {
   return sizeOf(width, height);
 }
 
-/** Of its sections, each tells where the next one begins. */
+/** Each section of a JPEG tells where the next one begins. */
 async function jpegSize(read: ReadAt): Promise<PictureSize | undefined> {
   let turned = false;
   for (let position = 2, sections = 0; sections < MOST_SECTIONS; sections++) {
     const head = await read(position, 9);
     if (head[0] !== 0xff) return undefined;
     const kind = head[1] ?? 0;
-    // Some stand alone, and any number of bytes may fill the space before one.
+    // Some marks stand alone, and any number of bytes may fill the space before one.
     if (kind === 0xff || kind === 0x01 || (kind >= 0xd0 && kind <= 0xd7)) {
       position += kind === 0xff ? 1 : 2;
       continue;
     }
     const length = head.readUInt16BE(2);
-    // All that begin with these describe the picture, but for three that hold tables.
+    // Sections whose marks begin with these describe the picture, but for three that hold tables.
     if (kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind)) {
       const [height, width] = [head.readUInt16BE(5), head.readUInt16BE(7)];
       return turned ? sizeOf(height, width) : sizeOf(width, height);

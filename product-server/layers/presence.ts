@@ -7,14 +7,14 @@ import type { Preferences } from './preferences.ts';
 
 const LIFETIME = 30_000;
 const MINUTE = 60_000;
-/** Of one account. The oldest makes room. */
+/** The most devices of one account: the oldest makes room. */
 const MOST_DEVICES = 100;
 
 interface Device {
-  /** The token that its app has. */
+  /** The token of the device's app. */
   readonly signIn: string;
   readonly anonymous: boolean;
-  /** Nothing while nothing of it is to show. */
+  /** There is none while nothing of it is to show. */
   readonly report?: PresenceReport | undefined;
   readonly until: number;
 }
@@ -22,15 +22,15 @@ interface Device {
 type PresenceActivity = NonNullable<PresenceReport['activity']>;
 
 export interface Presence {
-  /** Takes the place of what the device reported before. */
+  /** The report takes the place of what the device reported before. */
   report(account: string, report: PresenceReport, anonymous: boolean, signIn?: string): void;
-  /** Until the device says otherwise, nothing of it shows: a report may still be under way. */
+  /** Until the device says otherwise, nothing of the device shows: a report may still be under way. */
   readAnonymously(account: string, device: string, on: boolean, signIn?: string): void;
   /** What others may see of the account; nothing when it isn't there for them. */
   of(account: string): PublicPresence | undefined;
-  /** What it does where, as far as others may see it. */
+  /** What the account does where, as far as others may see it. */
   activity(account: string): PresenceActivity;
-  /** The app of this sign-in lets others see it. One that hasn't told lately may be hiding. */
+  /** Whether the app of this sign-in lets others see the account. An app that hasn't told lately may be hiding. */
   showsItself(account: string, signIn: string): boolean;
   /** Accounts that let others see them. */
   online(): Set<string>;
@@ -40,21 +40,21 @@ export interface Presence {
   counts(place: 'website' | 'layer'): ReadonlyMap<string, number>;
   /** Who lets others see them at this page, and where. */
   at(layer: string): { readonly account: string; readonly place: 'website' | 'layer' }[];
-  /** That app shows nowhere any more, or none of the account's, until it tells anew. */
+  /** The app of that sign-in shows nowhere any more, or none of the account's, until it tells anew. */
   signedOut(account: string, signIn?: string): void;
   forget(account: string): void;
 }
 
 export function createPresence(preferences: Preferences, clock: Clock): Presence {
   const accounts = createExpiringMap<Map<string, Device>>(clock, LIFETIME);
-  /** By page: who reported to be there. Some have left since, so readers look at what they report now. */
+  /** Who reported to be at each page. Some have left since, so readers look at what they report now. */
   let visitors = new Map<string, Set<string>>();
   let gatheredAt = clock.steady();
   const recentlySeen = createExpiringMap<true>(clock, MINUTE);
 
   function keep(account: string, device: string, reported: Omit<Device, 'until'>): void {
     const devices = accounts.get(account) ?? new Map<string, Device>();
-    // The map stays in the order of its times.
+    // The map stays in the order in which its devices run out.
     devices.delete(device);
     for (const [key, { until }] of devices) {
       if (until <= clock.steady() || devices.size >= MOST_DEVICES) devices.delete(key);
@@ -73,7 +73,7 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
       else visitors.set(page, new Set([account]));
     }
   }
-  /** Anew from time to time, or those who left would fill it. */
+  /** The visitors are gathered anew from time to time, or those who left would fill the map. */
   function gather(): void {
     visitors = new Map();
     gatheredAt = clock.steady();
@@ -81,7 +81,7 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
       for (const { report } of devices.values()) visit(account, report);
     }
   }
-  /** Of the account's devices, those that others may know of. */
+  /** Gives the reports of those devices of the account that others may know of. */
   function reports(account: string, devices = accounts.get(account)): readonly PresenceReport[] {
     if (!devices) return [];
     const { visible, websiteVisible, layerVisible } = preferences.of(account);

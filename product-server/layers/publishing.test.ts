@@ -183,14 +183,14 @@ test('a page has one review of each person, with the stars that they gave', asyn
   server.pass(1000);
   await rate(asMira, { overall: 2 });
   assert.partialDeepStrictEqual(await read(item), { rating: 2, edited: edited + 1 }, 'other stars are a change, too');
-  // Judged on two devices: each changes what was chosen there.
+  // Mira judges on two devices: each changes what was chosen there.
   await rate(asMira, { overall: 2, content: 4 }, { before: { overall: 2 } });
   await rate(asMira, { overall: 2, service: 3 }, { before: { overall: 2 } });
   await rate(asMira, { overall: 2 }, { before: { overall: 2, content: 4 } });
   const { rating: judged } = await asMira('rating-get', website);
   assert.deepEqual((judged as { mine: object }).mine, { overall: 2, service: 3 });
   await rate(asMira, { overall: 2 });
-  // Written on two devices: nothing newer is lost, and a lost answer is no change.
+  // Mira writes on two devices: nothing newer is lost, and a lost answer is no change.
   const { review: inView } = await asMira('rating-get', website);
   const since = reviewHash(inView as WrittenReview);
   for (const [body, status] of [
@@ -268,7 +268,7 @@ test('whoever is answered or named hears of it once, unless they don’t want to
   );
   assert.deepEqual((await asMira('blocked')).users, []);
 
-  // Also people who are named in other words later on.
+  // People who are named in other words later on are told, too.
   const comment = { content: item, parent: null, body: 'Wer kommt?', asModerator: false };
   const [later, other] = [await asMira('comment', comment), await asMira('comment', { ...comment, body: 'Ich' })];
   await asMira('comment-edit', { id: later.id, body: 'Kommst du, @Jonas?', asModerator: false });
@@ -318,7 +318,8 @@ test('words are found wherever they stand, and a comment leads to its discussion
   const kept = async (ask: typeof asMira) => ((await ask('bookmarks')).items as { id: string }[]).map(({ id }) => id);
   assert.deepEqual(await kept(asMira), [other, first]);
 
-  // More than a page by somebody of whom the reader wants to hear nothing: what comes after them stays in reach.
+  // There is more than a page by somebody of whom the reader wants to hear nothing: what comes after that stays in
+  // reach.
   const own = layContent(server, server.jonas, url);
   const hers = Array.from({ length: 31 }, () => layContent(server, server.mira, url));
   for (const content of [own, ...hers]) {

@@ -22,12 +22,12 @@ export interface Publishing {
   repeated(member: Member, request: unknown): PublishedItem | undefined;
   publish(submission: Submission, member: Member): PublishedItem;
   edit(change: ItemChange, member: Member): PublishedItem;
-  /** What isn't there any more stays away. */
+  /** Removes an item. One that isn't there any more stays away. */
   remove(id: string, member: Member): void;
   discard(draft: string, files: readonly string[], member: Member): void;
 }
 
-/** As it is stored. */
+/** Gives the words as they are stored. */
 function validated({ title, body, quote = '' }: Submission, type: string) {
   if (body.length > BODY_LENGTH) throw new Refused('Der Beitrag ist zu lang.');
   const subject = subjectOf(title, body);
@@ -77,7 +77,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
     return row;
   }
 
-  /** With its files, its notifications, and the memory of it: all of them, or none. */
+  /** Settles the item with its files, its notifications, and the memory of the request: all of them, or none. */
   function settle(id: string, submission: Submission, member: Member): PublishedItem {
     for (const file of submission.draftFiles) adopt.run(id, file);
     const { title, body } = submission;
@@ -113,7 +113,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
       const rating = type === 'review' ? stars : null;
       return inTransaction(database, () => {
         change.run(words.title, words.body, words.quote, rating, id, clock.now());
-        // Or stars and text would disagree.
+        // The review's stars change, too, or stars and text would disagree.
         if (type === 'review' && rating !== null && rating !== before.rating) {
           ratings.level({ kind: 'website', target: submission.layer }, member.id, rating);
         }

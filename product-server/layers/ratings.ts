@@ -9,10 +9,10 @@ export interface RatedTarget {
 }
 
 export interface Ratings {
-  /** Takes the place of what the account judged before. */
+  /** These stars take the place of what the account judged before. */
   rate(what: RatedTarget, account: string, values: Readonly<Record<string, number>>): void;
   mine(what: RatedTarget, account: string): Readonly<Record<string, number>>;
-  /** The mean of one person, rounded; nothing when they judged nothing. */
+  /** Gives the mean of one person, rounded; nothing when they judged nothing. */
   starsOf(what: RatedTarget, account: string): number | undefined;
   /** Every criterion that the account judged there gets these stars. */
   level(what: RatedTarget, account: string, stars: number): void;
@@ -31,7 +31,7 @@ export function openRatings({ database }: Pick<Ground, 'database'>): Ratings {
   const touchItem = database.prepare(
     'UPDATE layers SET revision = revision + 1 WHERE id = (SELECT layer FROM layer_contents WHERE id = ?)',
   );
-  /** The readers' windows learn of it. */
+  /** The readers' windows learn of the change by the page's revision. */
   const touch = ({ kind, target }: RatedTarget) => {
     if (kind === 'website') touchPage.run(target);
     if (kind === 'content') touchItem.run(target);
@@ -57,7 +57,7 @@ export function openRatings({ database }: Pick<Ground, 'database'>): Ratings {
       level.run(stars, what.kind, what.target, account);
       touch(what);
     },
-    // What it thought of others goes with its own row.
+    // What the account thought of others goes with its own row.
     forget: (account) => void removeAbout.run(account),
   };
 }
@@ -69,7 +69,7 @@ const PEOPLE = `SELECT kind, target, count(*) AS count, avg(stars) AS average FR
 const EACH = `SELECT kind, target, criterion, count(*) AS count, avg(stars) AS average FROM layer_ratings
   WHERE ${AMONG} GROUP BY kind, target, criterion`;
 
-/** All of them at once, in their order. */
+/** Finds the stars of all of them at once. */
 export async function summariesOf(
   search: Ground['search'],
   all: readonly RatedTarget[],

@@ -5,13 +5,13 @@ import { createRestoreRows, type DeletedRow } from '../restore-rows.ts';
 
 export interface LayerRestore {
   content(row: DeletedRow): void;
-  /** What stands below an item that comes back. */
+  /** Restores what stands below an item that comes back. */
   comments(rows: readonly DeletedRow[]): void;
-  /** A single one: its place was kept. */
+  /** Restores a single comment: its place was kept. */
   comment(row: DeletedRow): void;
   file(row: DeletedRow): void;
   stars(row: DeletedRow): void;
-  /** Unless one of both is gone. */
+  /** Restores the link between two items, unless one of both is gone. */
   attachment(row: DeletedRow): void;
 }
 
@@ -32,12 +32,12 @@ export function createLayerRestore({ database }: Pick<Ground, 'database'>): Laye
     content,
     comments(rows) {
       const ids = new Set(rows.map(({ id }) => id));
-      // What somebody answered may have gone with its author.
+      // The comment that somebody answered may have gone with its author.
       for (const row of rows) comment(ids.has(row.parent) ? row : { ...row, parent: null });
     },
     comment: ({ author, body, edited, moderator, id }) =>
       void reword.run(text(author), text(body), Number(edited), Number(moderator ?? 0), text(id)),
-    // Its upload is over: the same request may have brought another one since.
+    // The upload is over: the same request may have brought another file since.
     file: (row) => file({ ...row, request: null }),
     stars: ({ kind, target, account, criterion, stars }) =>
       void star.run(text(kind), text(target), text(account), text(criterion), Number(stars)),

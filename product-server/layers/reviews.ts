@@ -15,9 +15,9 @@ export interface NewReview {
 
 export interface Reviews {
   of(layer: string, author: string): WrittenReview | null;
-  /** Takes the place of what stood there. */
+  /** The review takes the place of what stood there. */
   write(review: NewReview, author: Member): void;
-  /** Other stars for the same words. */
+  /** Gives other stars to the same words. */
   star(layer: string, author: string, rating: number): void;
   remove(layer: string, author: string): void;
 }

@@ -9,7 +9,10 @@ export interface FileRights {
   readonly people: Pick<PeopleRights, 'maySeeFile'>;
 }
 
-/** What was published is for everybody, what was said for those who are there, all else for the one who uploaded it. */
+/**
+ * Files that were published are for everybody, those that were sent for the people in the conversation, and all others
+ * for whoever uploaded them.
+ */
 export const maySeeFile = (file: StoredFile, member: Member | undefined, { talks, people }: FileRights): boolean => {
   if (file.conversation !== null) return talks.maySeeFile(file, member?.id);
   if (file.profileKind !== null) return people.maySeeFile(file, member?.id);

@@ -27,7 +27,7 @@ test('whichever way a search goes, it finds what stands there now, and nothing d
   server.pass(2 * DAY);
   const first = lay('first');
   lay('by somebody blocked', jonas);
-  // However far it goes back meanwhile, what is new is new.
+  // However far the clock goes back meanwhile, what is new is new.
   server.pass(-DAY);
   const second = lay('second');
   const changed = lay('changed');

@@ -9,10 +9,10 @@ import { type Board, createBoard } from './board.ts';
 import { partsOf } from './word-index.ts';
 
 const PAGE = 30;
-/** More tell nothing apart. */
+/** More words than these tell nothing apart. */
 const MOST_WORDS = 20;
 
-/** From so many on, they stand so close that one soon meets enough of them on the way from the newest down. */
+/** From so many finds on, they stand so close that one soon meets enough of them on the way from the newest down. */
 const MANY = 5000;
 const COUNT = `SELECT count(*) AS count FROM (SELECT 1 FROM layer_index WHERE layer_index MATCH ? LIMIT ${MANY})`;
 
@@ -48,7 +48,7 @@ export function createSearching(
   board: Board,
 ): Searching {
   const { badges } = membership;
-  /** What was found is looked up in the same place: nobody who opens a board waits behind that either. */
+  /** What was found is looked up by the same thread: nobody who opens a board waits behind that either. */
   const foundBoard = createBoard({ search: scan, membership });
   async function wayTo(parts: string, since: number): Promise<string> {
     const isKnown = parts !== '' && layers.words.isWhole();
@@ -99,7 +99,7 @@ export function createSearching(
             created: seconds(row.created),
             edited: 0,
             files: [],
-            // It opens the discussion, and nobody deletes the wrong thing.
+            // A found comment opens its discussion, and nobody deletes the wrong thing.
             canDelete: false,
           },
         ];

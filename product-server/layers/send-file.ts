@@ -18,7 +18,7 @@ export async function sendFile(
   return sendStored(files, stored, headers.range);
 }
 
-/** Callers have checked who may have it. */
+/** Callers have checked who may have the file. */
 export async function sendStored(
   files: Pick<Files, 'open'>,
   {
@@ -37,7 +37,7 @@ export async function sendStored(
   };
   return sendPart({ size, range, headers }, async (part) => {
     const file = await files.open(id).catch((error) => {
-      // It was deleted a moment ago.
+      // The file was deleted a moment ago.
       throw error.code === 'ENOENT' ? fileGone() : error;
     });
     return file.createReadStream(part);

@@ -38,7 +38,7 @@ export function openLayerStore(
   const contents = openContents(ground);
   const ratings = openRatings(ground);
   const notifications = openNotifications(ground, preferences);
-  // All else leaves with the account's own row.
+  // All else of an account leaves with its own row.
   ground.accounts.whenRemoved((id) => {
     comments.forget(id);
     ratings.forget(id);

@@ -4,7 +4,7 @@ import { migrate } from '../migrations.ts';
 import { addTextFunctions } from '../text-functions.ts';
 import { indexed } from './word-index.ts';
 
-/** The liveliest of all from now on, also when the clock was set back meanwhile. */
+/** An item's activity makes it the liveliest of all, also when the clock was set back meanwhile. */
 export const liveliest = (now: string): string =>
   `max(${now}, (SELECT ifnull(max(active), 0) + 1 FROM layer_contents))`;
 
@@ -187,7 +187,7 @@ const STEPS: readonly string[] = [
     DELETE FROM notices WHERE about = new.id AND about <> '';
   END;`,
 
-  // Private until they are sent, and then for those who are in the conversation.
+  // Files are private until they are sent, and then for those who are in the conversation.
   `ALTER TABLE layer_files ADD COLUMN conversation TEXT REFERENCES conversations ON DELETE CASCADE;
   ALTER TABLE layer_files ADD COLUMN message TEXT REFERENCES conversation_messages (id) ON DELETE CASCADE;
   CREATE INDEX layer_files_at ON layer_files (conversation) WHERE conversation IS NOT NULL;
@@ -195,20 +195,20 @@ const STEPS: readonly string[] = [
   DROP INDEX layer_files_private;
   CREATE INDEX layer_files_unused ON layer_files (created) WHERE content IS NULL AND message IS NULL;`,
 
-  // What a profile or a post on it is to show: private until that names it.
+  // Files that a profile or a post on it is to show are private until it names them.
   `ALTER TABLE layer_files ADD COLUMN profileKind TEXT;
   ALTER TABLE layer_files ADD COLUMN shown INTEGER NOT NULL DEFAULT 0;
   ALTER TABLE layer_files ADD COLUMN post TEXT REFERENCES people_posts (id) ON DELETE CASCADE;
   CREATE INDEX layer_files_told ON layer_files (post) WHERE post IS NOT NULL;
   DROP INDEX layer_files_unused;
   CREATE INDEX layer_files_unused ON layer_files (created) WHERE content IS NULL AND message IS NULL AND shown = 0;`,
-  // Written in the role of a moderator.
+  // This says that a comment was written in the role of a moderator.
   'ALTER TABLE layer_comments ADD COLUMN moderator INTEGER NOT NULL DEFAULT 0',
-  // One memory for all that requests made.
+  // All subjects share one memory of what requests made.
   `INSERT OR IGNORE INTO made_before (account, request, made) SELECT account, request, content FROM layer_requests;
   DROP TABLE layer_requests;`,
 
-  // What is new comes by its number, as no clock can be relied on.
+  // New items come by their number, as no clock can be relied on.
   `DROP INDEX layer_contents_new;
   DROP INDEX layer_contents_everywhere;
   CREATE INDEX layer_contents_new ON layer_contents (layer, type);
@@ -259,7 +259,7 @@ const STEPS: readonly string[] = [
     UPDATE layer_words SET words = small(new.body) WHERE comment = new.id;
   END;`,
 
-  // For anyone who looks through all that is public, the newest first.
+  // These indexes are for anyone who looks through all that is public, the newest first.
   `CREATE INDEX layer_contents_newest ON layer_contents (created, id);
   CREATE INDEX layer_comments_newest ON layer_comments (created, id) WHERE author IS NOT NULL;
   CREATE INDEX layer_files_newest ON layer_files (created, id) WHERE shown = 1;`,

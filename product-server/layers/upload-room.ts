@@ -8,9 +8,11 @@ import { createExpiringMap } from '../expiring-map.ts';
 import { lineOf } from '../networks.ts';
 
 const DAY = 86_400_000;
-/** Of the disk's free space, for all accounts of one network together: one machine can have any number of them. */
+/**
+ * The share of the disk's free space for all accounts of one network together: one machine can have any number of them.
+ */
 const SHARE_A_DAY = 0.1;
-/** After so many bytes it looks again how much room there is. */
+/** In bytes: after so many, the server looks again how much room there is. */
 const STRIDE = 1_048_576;
 const TOO_MUCH: Text = 'Über deinen Internetanschluss wurde heute sehr viel hochgeladen. Morgen geht es weiter.';
 

@@ -23,7 +23,10 @@ import { createUploadRoom } from './upload-room.ts';
 import { whyGone } from './why-gone.ts';
 
 const NAME_LENGTH = 255;
-/** Of one member: hundreds of long videos, or thousands of small pictures, as each file counts for a whole megabyte. */
+/**
+ * The most bytes of one member in a day: hundreds of long videos, or thousands of small pictures, as each file counts
+ * for a whole megabyte.
+ */
 const MOST_A_DAY = 4_294_967_296;
 const LEAST = 1_048_576;
 const DAY = 86_400_000;
@@ -64,7 +67,7 @@ export function createUploads(
   );
   const madeBefore = openIdempotencyKeys(database);
   const bytes = createRateLimit(clock, MOST_A_DAY, DAY);
-  /** By their sender, and the request. */
+  /** Uploads under way, by their sender and request. */
   const running = new Map<string, Promise<UploadedFile>>();
 
   const refuseFor = (member: Member) => (head: Buffer) => levels.access.refuse(member.id, featureOfFile(typeOf(head)));
@@ -93,7 +96,7 @@ export function createUploads(
     });
   }
 
-  /** Private until it is sent. */
+  /** Stores a file for a conversation. It is private until it is sent. */
   async function storeForTalk(form: Form, { conversation, requestId }: Talk, member: Member) {
     talks.active(conversation, member.id);
     return await files.store(async (id, file) => {
@@ -111,7 +114,7 @@ export function createUploads(
     });
   }
 
-  /** Private until a profile shows it. */
+  /** Stores a file for a profile. It is private until the profile shows it. */
   async function storeForProfile(form: Form, { profileKind, requestId }: ProfileFields, member: Member) {
     return await files.store(async (id, file) => {
       // How somebody looks is theirs to change at any level.
@@ -140,7 +143,7 @@ export function createUploads(
     return { ...where, storeThere: () => store(form, where, member) };
   }
 
-  /** It may take minutes to come: anyone who is shut out meanwhile leaves nothing. */
+  /** A file may take minutes to come: anyone who is shut out meanwhile leaves nothing. */
   async function* whileWelcome(parts: Form['file'], { member, token }: Sender): AsyncGenerator<Buffer> {
     yield* parts;
     if (memberOf(token)?.id !== member.id) throw new Refused(SIGNED_OUT, 401);
@@ -153,7 +156,7 @@ export function createUploads(
     if (bytes.isReached(member.id)) {
       throw new Refused('Für heute hast du sehr viel hochgeladen. Morgen geht es weiter.', 429);
     }
-    // Before they come: many at once count all the same.
+    // Files are counted before they come: many at once count all the same.
     bytes.count(member.id, Math.max(LEAST, Number(headers['content-length'] ?? UPLOAD_BYTES)));
     const sent = await readForm(body, headers['content-type'] ?? '');
     const form = { ...sent, file: whileWelcome(whileThereIsRoom(sent.file, request), sender) };
@@ -163,7 +166,7 @@ export function createUploads(
     for (;;) {
       const known = files.requested(member.id, requestId);
       if (known) {
-        // After a lost answer, its words may have changed.
+        // When an upload comes again after a lost answer, its words may have changed.
         const words = known.content === null ? undefined : check(caption, form.fields);
         if (known.content && words && !madeBefore.isSame(member.id, requestId, words.title, words.body)) {
           reword.run(words.title, words.body, known.content);
@@ -171,12 +174,12 @@ export function createUploads(
         }
         return answerOf(known);
       }
-      // Deleted since, it stays away, whoever did it.
+      // If the item was deleted since, it stays away, whoever did it.
       const published = madeBefore.by(member.id, requestId);
       if (published !== undefined) throw whyGone(copies, published, member);
       const first = running.get(key);
       if (!first) break;
-      // When it fails, this one is stored.
+      // If the first upload fails, this one is stored.
       await first.catch(() => {});
     }
     const own = storeThere();
@@ -205,7 +208,7 @@ const readerOf =
     return buffer.subarray(0, bytesRead);
   };
 
-/** What can't be measured might be of any size, and browsers would draw it all the same. */
+/** A picture that can't be measured might be of any size, and browsers would draw it all the same. */
 async function measure(mime: string, file: FileHandle, longest = Number.POSITIVE_INFINITY) {
   if (!mime.startsWith('image/')) return { width: null, height: null };
   const size = await pictureSize(mime, readerOf(file));
@@ -229,7 +232,7 @@ async function write(
     if (size > UPLOAD_BYTES) throw new Refused('Bitte eine Datei bis 25 MB wählen.', 413);
     if (head.length < HEAD_BYTES) {
       head = Buffer.concat([head, part.subarray(0, HEAD_BYTES)]);
-      // Nobody sends 25 MB to hear then that it is the wrong kind.
+      // Nobody sends 25 MB only to hear that it is the wrong kind.
       if (head.length >= HEAD_BYTES) look(head);
     }
     await file.appendFile(part);

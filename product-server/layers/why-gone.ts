@@ -1,7 +1,7 @@
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { contentGone } from './contents.ts';
 
-/** Its author learns that it wasn't them. */
+/** The refusal for an item that is gone. Its author learns when others deleted it. */
 export function whyGone({ removal }: Ground['copies'], id: string, member: Member | undefined): Refused {
   const removed = removal('content', id);
   if (!removed) return contentGone();

@@ -3,35 +3,35 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { inPieces } from '../in-pieces.ts';
 
-/** An old database is taken in piece by piece. */
+/** How many rows are taken in at a time: an old database comes piece by piece. */
 const PIECE = 20;
 /** Longer words are found by their beginning, and then compared whole. */
 const MOST_PARTS = 30;
 
 export interface WordIndex {
-  /** Until then, each search goes through everything. */
+  /** Until the index is whole, each search goes through everything. */
   isWhole(): boolean;
 }
 
-/** What no text has: the kind of what was written, and its layer, each three signs long. */
+/** Marks that no text has: for the kind of what was written, and for its layer, each three signs long. */
 const kindMark = (kind: string) => `\u0001${kind[0]}\u0001`;
 function layerMark(layer: string): string {
   const part = (start: number) => 0x10000 + Number.parseInt(layer.slice(start, start + 4), 16);
   return String.fromCodePoint(2, part(0), part(4));
 }
 
-/** As the index gets it. */
+/** The text as the index gets it. */
 export const indexed = (words: unknown, layer: unknown, kind: unknown): string =>
   `${words}${kindMark(String(kind))}${layerMark(String(layer))}`;
 
-/** What the index has to hold; empty where all of it is too short to be told apart. */
+/** Gives what the index has to hold; empty where all of it is too short to be told apart. */
 export function partsOf(words: readonly string[], layer = '', kind = 'all'): string {
   const texts = [...words, ...(layer ? [layerMark(layer)] : []), ...(kind === 'all' ? [] : [kindMark(kind)])];
   const parts = texts.flatMap((text) => {
     const signs = Array.from(text);
     return signs.slice(2, MOST_PARTS).map((sign, index) => `${signs[index]}${signs[index + 1]}${sign}`);
   });
-  // Nothing behind a zero would be read.
+  // SQLite would read nothing behind a zero.
   const readable = parts.filter((part) => !part.includes('\0'));
   return [...new Set(readable)].map((part) => `"${part.replaceAll('"', '""')}"`).join(' AND ');
 }
