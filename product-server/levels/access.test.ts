@@ -133,7 +133,7 @@ test('what a level may not do is refused wherever it is written, and one’s own
     assert.equal((await act()).status, 200, `${feature} at a higher level`);
     server.database.prepare('UPDATE level_members SET points = 0 WHERE account = ?').run(jonas.id);
   }
-  // All is locked: what is there is still one's own.
+  // With everything locked, people still change what is their own.
   await set(true, FEATURE_IDS);
   const always = [
     () => jonas.ask('edit', { ...post, id: own, requestId: request(), draftId: request() }),

@@ -35,6 +35,6 @@ export function openAccessByLevel({ database, settings }: Pick<Ground, 'database
   };
 }
 
-/** By what a file is. */
+/** A file's kind decides which function it belongs to. */
 export const featureOfFile = (mime: string): FeatureId =>
   mime.startsWith('image/') ? 'photos' : mime.startsWith('video/') ? 'videos' : 'files';

@@ -30,7 +30,7 @@ function gatesOf(ground: GateGround): Gates {
   const rated = database.prepare('SELECT 1 FROM layer_ratings WHERE kind = ? AND target = ? AND account = ?');
   const savedPages = openSavedPages(ground);
   const talk = (conversation: string) => (typeOf.get(conversation)?.type === 'group' ? 'groups' : 'private-chats');
-  /** Moderators answer as such at any level. */
+  /** Moderators who answer as such may do so at any level. */
   const comment = ({ asModerator }: { readonly asModerator: boolean }, id = '') =>
     (!asModerator || ground.roleOf({ id }) === 'user') && 'comments';
   return {
@@ -57,7 +57,7 @@ function gatesOf(ground: GateGround): Gates {
 
 type AllAnswers = Answers<ServerActions, typeof SERVER_ACTIONS>;
 
-/** The same answers, behind the gates. */
+/** Gives the same answers, behind the gates. */
 export function behindGates(ground: GateGround & Pick<Ground, 'levels'>, answers: AllAnswers): AllAnswers {
   const { access } = ground.levels;
   const gates = Object.entries(gatesOf(ground)) as [keyof ServerActions, (...given: unknown[]) => FeatureId | false][];

@@ -45,7 +45,7 @@ export function levelAnswers(ground: Ground): Answers<LevelActions, typeof LEVEL
     const known = levels.booked(account, `${program} step`);
     return steps.filter((step) => known.includes(step));
   };
-  /** What was removed from the favourites stays out of the collections. */
+  /** Pages that were removed from the favourites stay out of the collections. */
   const ownMembers = async (account: string) => {
     const own = new Set((await favourites.of(account)).map(({ kind, layer }) => `${kind}:${layer}`));
     return (members: readonly string[]) => [...new Set(members)].filter((member) => own.has(member));

@@ -1,4 +1,4 @@
-// Telling others of new levels: each once, whatever becomes of the post that does.
+// Telling others of new levels: each is told once, whatever becomes of the post that does.
 import { boolean, object } from 'valibot';
 import type { Ground } from '../endpoint.ts';
 import type { Setting } from '../settings.ts';
@@ -10,9 +10,9 @@ export interface LevelUps {
   /** Whether anybody hears of any level at all. */
   readonly setting: Setting<{ readonly enabled: boolean }>;
   has(account: string, level: number): boolean;
-  /** It was reached while its owner showed themselves nowhere: that stays their own business. */
+  /** Whether the level was reached while the member showed themselves nowhere: that stays their own business. */
   isPrivate(account: string, level: number): boolean;
-  /** Those that were told before stay as they are. `news` is the one that everybody's news tell of. */
+  /** Levels that were told before stay as they are. `news` is the one that everybody's news tell of. */
   tell(account: string, levels: readonly number[], news?: number): void;
   keepQuiet(account: string, levels: readonly number[], isPrivate: boolean): void;
 }

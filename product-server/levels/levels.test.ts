@@ -35,7 +35,7 @@ async function openLevels() {
       posts: async () => (await ask('profile-posts', { user: id, offset: 0 })).items as ProfilePost[],
     };
   }
-  /** As much as a level needs. */
+  /** Gives an account the points that a level needs. */
   const raise = (id: string, level: number) =>
     server.database.prepare('UPDATE level_members SET points = ? WHERE account = ?').run(pointsFor(level), id);
   return { server, person, raise, mira: await person('Mira'), jonas: await person('Jonas') };
@@ -136,7 +136,7 @@ test('each thing counts once, whatever is deleted and done anew, and also from b
   migrateAll(database);
   const levels = openLevelStore(server);
   const { progress, pending } = levels.stateOf(mira.id);
-  // All that was deleted had been done anew, or it would be missing now.
+  // Nothing counted twice, though all that was deleted had been done anew.
   assert.deepEqual([progress.points, progress.today, pending], [before, 0, [1]]);
   server.accounts.remove(jonas.id);
   assert.doesNotMatch(JSON.stringify(database.prepare('SELECT * FROM level_points').all()), new RegExp(jonas.id));
@@ -161,7 +161,7 @@ test('a new level is confirmed once, and then others hear of it', async () => {
     return (recent as RecentItem[]).map(({ type, title, user }) => [type, title, user]);
   };
   assert.deepEqual(await news(), [['level', 'Mira', mira.id]]);
-  // It has no words of its own, and still can be given to friends alone.
+  // The post has no words of its own, and still can be given to friends alone.
   const [first] = posts;
   const edit = { id: first?.id, body: '', audience: 'friends', files: [] };
   assert.equal((await mira.ask('profile-post-save', edit)).status, 200);
@@ -173,7 +173,7 @@ test('a new level is confirmed once, and then others hear of it', async () => {
   for (const [level, publicMilestones, anonymous, isShown] of [
     [5, false, false, true],
     [6, true, true, true],
-    // Neither on websites nor in Second Layers.
+    // Jonas shows himself neither on websites nor in Second Layers.
     [7, true, false, false],
   ] as const) {
     await mira.ask('xp-save', { publicMilestones });

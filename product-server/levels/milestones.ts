@@ -19,12 +19,12 @@ export function milestoneIn(level: unknown): Pick<ProfilePost, 'milestone'> {
 }
 
 const SILENT = `(SELECT record ->> '$.enabled' FROM settings WHERE name = '${LEVEL_UPS}') IS 0`;
-/** Of the post `item`: the level that it tells of, if anybody may hear of levels now. */
+/** For queries: the level that the post `item` tells of, if anybody may hear of levels now. */
 export const LEVEL = `(SELECT level FROM level_milestones WHERE post = item.id AND NOT ${SILENT})`;
-/** It tells of a level and nothing else, and nobody may hear of that now. */
+/** For queries: the post `item` tells of a level and nothing else, and nobody may hear of that now. */
 export const ONLY_SILENCED = `(item.body = '' AND ${SILENT} AND item.id IN (SELECT post FROM level_milestones))`;
 
-/** Asked every second: a CROSS JOIN goes from the newest to their posts, and never through all posts. */
+/** This is asked every second: a CROSS JOIN goes from the newest to their posts, and never through all posts. */
 const NEWEST = `SELECT author, post, level, created FROM level_milestones CROSS JOIN people_posts ON id = post
   WHERE news AND audience = 'public' AND NOT ${SILENT} ORDER BY level_milestones.number DESC LIMIT 3`;
 

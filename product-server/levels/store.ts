@@ -30,20 +30,23 @@ import { bookPoints } from './tables.ts';
 
 export interface LevelStore {
   markOf(account: string): LevelMark;
-  /** On the account's profile, for a reader with these audiences. */
+  /** What stands on the account's profile, for a reader with these audiences. */
   shownOn(account: string, reader: string | undefined, audiences: readonly Audience[]): ShownLevel;
   stateOf(account: string): XpState;
   /** Refuses what the member's level doesn't bring yet. */
   change(account: string, changes: Partial<LevelSettings>): void;
-  /** Gives whether that was news. Then the timeline tells of it, unless the member is hidden, or doesn't want that. */
+  /**
+   * Tells whether the member hadn't confirmed this level yet. If so, the timeline tells of it, unless the member is
+   * hidden, or doesn't want that.
+   */
   confirm(account: string, level: number, isHidden: boolean): boolean;
-  /** Nobody congratulates on any level, now or later. */
+  /** Counts all levels as confirmed: nobody congratulates on any, now or later. */
   keepQuiet(account: string): void;
-  /** Counts once, however often it is done. */
+  /** Books a thing of a kind. It counts once, however often it is done. */
   book(account: string, kind: string, thing?: string): void;
-  /** What was booked of a kind. */
+  /** The things that were booked of a kind. */
   booked(account: string, kind: string): readonly string[];
-  /** What each kind is worth from now on. */
+  /** How many points each kind brings from now on. */
   readonly weights: Setting<Weights>;
   readonly levelUps: LevelUps;
   readonly access: AccessByLevel;
@@ -59,7 +62,7 @@ const WORK_LABELS: Readonly<Record<string, string>> = Object.fromEntries(
 const START: LevelSettings = { title: null, mail: false, publicMilestones: true, collections: [], showcase: [] };
 const tooFew = () => new Refused('Dafür reicht deine Stufe noch nicht.', 403);
 
-/** So much of their work members see. */
+/** How many entries of their work for the service members see. */
 const WORK_SHOWN = 30;
 /** People whose level is remembered: it stands at their name wherever that does. */
 const MOST_KNOWN = 20_000;
@@ -67,7 +70,7 @@ const MOST_KNOWN = 20_000;
 export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'people' | 'settings'>): LevelStore {
   const { database, clock, settings } = ground;
   const weights = settings.of('xp', WEIGHTS, FIRST_WEIGHTS) as Setting<Weights>;
-  // What is only remembered has no weight.
+  // A kind without a weight is only remembered.
   bookPoints(database, clock, (kind) => weights.now().values[kind] ?? 0);
   const levelUps = openLevelUps(ground);
   const access = openAccessByLevel(ground);

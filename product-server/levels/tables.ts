@@ -12,7 +12,10 @@ export function migrateLevels(database: DatabaseSync): void {
   migrate(database, 'level-bookings', BOOKINGS);
 }
 
-/** From now on, and once for all that was done before. `pointsOf` tells what a kind is worth at this moment. */
+/**
+ * Books points from now on, and once for all that was done before. `pointsOf` tells what a kind is worth at this
+ * moment.
+ */
 export function bookPoints(database: DatabaseSync, clock: Clock, pointsOf: (kind: string) => number): void {
   database.function('points_of', (kind) => pointsOf(String(kind)));
   database.function('level_now', () => clock.now());
@@ -27,9 +30,9 @@ interface Earning {
   readonly table: string;
   /** The moment at which it counts, where that isn't when the row is added. */
   readonly at?: string;
-  // Of `new`, the row.
+  // The account, from the row `new`.
   readonly who: string;
-  /** Counted once for each account, also after it was deleted and done anew. */
+  /** The thing counts once for each account, also after it was deleted and done anew. */
   readonly thing: string;
   readonly when?: string;
 }
@@ -91,7 +94,7 @@ const EARNINGS: readonly Earning[] = [
   },
   // Work is done once its row in the console's log says so. A row is written when it begins, and again at its end.
   ...[
-    // A later note finishes nothing, nor does the same answer of somebody else.
+    // A later note finishes nothing, nor does somebody else who gives the same answer.
     {
       kind: 'moderation',
       when: `new.kind = 'report' AND new.after ->> 'status' IN ('resolved', 'dismissed')
@@ -121,7 +124,7 @@ const trigger = (earning: Earning, index: number) =>
   `CREATE TEMP TRIGGER level_earned_${index} AFTER ${earning.at ?? 'INSERT'} ON ${earning.table} BEGIN
     ${booked(earning)} WHERE ${earning.when ?? 'true'};
   END;`;
-/** Whose ids may be those of people. */
+/** The things of these kinds may be people. */
 const ABOUT_PEOPLE = "kind IN ('friendship', 'rating', 'share')";
 
 const TABLES = [
@@ -151,7 +154,7 @@ const TABLES = [
   CREATE INDEX level_milestones_new ON level_milestones (number) WHERE news;`,
 ];
 
-/** Each booking keeps what it was worth, and its time, which those from before lack. */
+/** Each booking keeps what it was worth, and its time. Older ones have no time. */
 const BOOKINGS = [
   `ALTER TABLE level_points ADD COLUMN points INTEGER NOT NULL DEFAULT 0;
   ALTER TABLE level_points ADD COLUMN at INTEGER;
@@ -172,8 +175,8 @@ const BOOKINGS = [
 ];
 
 /**
- * Of this connection, which alone writes and has the functions. Whatever is written to the view counts, unless it did
- * before. No OR IGNORE: the statement that was the cause overrules it.
+ * The view and its triggers belong to this connection, which alone writes and has the functions. Whatever is written to
+ * the view counts, unless it did before. There is no OR IGNORE: the statement that was the cause overrules it.
  */
 const BOOKING = `CREATE TEMP VIEW level_earnings AS SELECT * FROM level_points;
   CREATE TEMP TRIGGER level_earned INSTEAD OF INSERT ON level_earnings
@@ -188,7 +191,10 @@ const BOOKING = `CREATE TEMP VIEW level_earnings AS SELECT * FROM level_points;
   END;
   ${EARNINGS.map(trigger).join('\n')}`;
 
-/** What was done before there were levels. An earning that joins later needs a step of its own for what was done until then. */
+/**
+ * Books what was done before there were levels. An earning that joins later needs a step of its own for what was done
+ * until then.
+ */
 const EARLIER = `${EARNINGS.map(
   (earning) => `${booked(earning)} FROM ${earning.table} AS new WHERE ${earning.when ?? 'true'};`,
 ).join('\n')}
