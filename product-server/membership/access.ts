@@ -4,9 +4,12 @@ import type { BillingValues } from './billing-settings.ts';
 import type { Payer } from './invoices.ts';
 
 export interface Access {
-  /** When they can use it: since a time that is over, from one that comes, or `null` while nobody knows. */
+  /**
+   * From when on they can use what they pay for: since a time that is over, from one that comes, or `null` while nobody
+   * knows.
+   */
   opensAt(payer: Payer): number | null;
-  /** While institutions pay nothing. */
+  /** Whether the pilot runs, in which institutions pay nothing. */
   isPilot(): boolean;
 }
 

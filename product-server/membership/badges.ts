@@ -15,7 +15,7 @@ export interface Badges {
 export const SELF_DECLARED = 'Selbstauskunft' satisfies Text;
 export const VERIFIED = 'Zuordnung geprüft' satisfies Text;
 
-/** For queries that write JSON themselves: the account's badges at this moment. Those it hasn't are null. */
+/** For queries that write JSON themselves: the account's badges at this moment. A badge that it hasn't is null. */
 export const badgesIn = (account: string, now: string): string => `json_object(
   'organization', json((SELECT json_object('name', name, 'color', '${JSON.stringify(INSTITUTION_COLORS)}' ->> color,
       'verified', json(iif(verified, 'true', 'false')), 'label', 'Vertretung von ' || name,
@@ -25,19 +25,19 @@ export const badgesIn = (account: string, now: string): string => `json_object(
   'verifiedMembership', json((SELECT '{"verified":true}' FROM memberships JOIN contracts ON contracts.id = subscription
     WHERE memberships.account = ${account} AND identity = 'verified' AND ${runsAt(now)})))`;
 
-/** A quick test: an account for which it is false has none. */
+/** A quick test for queries: an account for which it is false has no badges. */
 export const mayHaveBadges = (account: string): string =>
   `(EXISTS (SELECT 1 FROM representatives AS one WHERE one.account = ${account})
     OR EXISTS (SELECT 1 FROM memberships AS one WHERE one.account = ${account}))`;
 
-/** People of whom it is remembered whether they may have some. */
+/** The most accounts of which it is remembered whether they may have badges. */
 const MOST = 50_000;
 const NONE: PersonBadges = {};
 
 export function createBadges({ database, clock }: Pick<Ground, 'database' | 'clock'>): Badges {
   const find = database.prepare(`SELECT json_patch('{}', ${badgesIn('?1', '?2')}) AS marks`);
   const mayHave = database.prepare(`SELECT ${mayHaveBadges('?1')} AS some`);
-  /** Hardly anybody has any. Members and representatives are looked up each time: their badges end by the clock. */
+  /** Hardly anybody has a badge. Members and representatives are looked up each time: their badges end by the clock. */
   const mayHaveAny = createCache(database, {
     most: MOST,
     changes: [

@@ -30,7 +30,7 @@ import { MEMBERSHIP_PRICE } from '../../app/shared/membership/memberships.ts';
 import { text, whole } from '../schemas.ts';
 import type { Setting, Settings } from '../settings.ts';
 
-/** It stands on public pages. */
+/** An address that stands on public pages. */
 export const publicAddress = (length: number) =>
   pipe(
     string(),
@@ -49,7 +49,7 @@ const seller = object({
   address: line,
   postal: line,
   city: line,
-  // As it is printed on invoices.
+  // The country is written as invoices print it.
   country: pipe(
     line,
     transform((code) => (/^[a-z]{2}$/i.test(code) ? code.toUpperCase() : code)),
@@ -59,7 +59,7 @@ const seller = object({
   vatId: line,
 });
 
-/** As the form about offers and papers sends them. */
+/** The fields as the form about offers and papers sends them. */
 export const BILLING_FIELDS = {
   enabled: boolean(),
   privateEnabled: boolean(),
@@ -88,7 +88,7 @@ export const BILLING_FIELDS = {
   retentionLetterYears: years(RETENTION.retentionLetterYears),
 };
 
-/** As the form about institutions sends them. */
+/** The fields as the form about institutions sends them. */
 export const TARIFF_FIELDS = {
   baseEmployeeCents: whole(0, MOST_EMPLOYEE_CENTS),
   baseCapCents: whole(0, MOST_CAP_CENTS),
@@ -130,7 +130,7 @@ const START: BillingValues = {
 
 export const billingOf = (settings: Settings): Setting<BillingValues> => settings.of('billing', SCHEMA, START);
 
-/** What an institution of so many people pays every month. Nothing: there is no price yet. */
+/** What an institution of so many people pays every month, in cents. With 0, there is no price yet. */
 export const institutionPrice = (
   { baseEmployeeCents, baseCapCents }: Pick<BillingValues, 'baseEmployeeCents' | 'baseCapCents'>,
   employees: number,

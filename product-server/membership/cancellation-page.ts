@@ -1,4 +1,4 @@
-// Where anybody ends a contract, signed in or not: a plain form that needs no script.
+// The page on which anybody ends a contract, signed in or not: a plain form that needs no script.
 import { maxLength, minLength, object, pipe, string, trim } from 'valibot';
 import { escaped } from '../../app/shared/escaped.ts';
 import { LANGUAGE_NAMES, LANGUAGES, type Language, languageOf } from '../../app/shared/texts/language.ts';
@@ -58,7 +58,7 @@ function formPage(language: Language, request: string, typed?: Typed): Reply {
     (each) =>
       `<a href="?lang=${each}" lang="${each}" hreflang="${each}"${each === language ? ' aria-current="true"' : ''}>${LANGUAGE_NAMES[each]}</a>`,
   );
-  // They would lead away from what was typed.
+  // Links to other languages would lead away from what was typed.
   const languageLinks = typed ? '' : `<nav class="tongues" aria-label="${say('Sprache')}">${links.join('')}</nav>`;
   const reply = sitePage(
     language,
@@ -69,8 +69,8 @@ ${typed ? `<p class="status err" role="alert">${say(typed.problem)}</p>` : ''}
 <button class="btn main">${say('Jetzt kündigen')}</button></form>`,
     { beside: languageLinks, ...(typed && { status: typed.status }) },
   );
-  // Whoever goes back to it gets this very form: sent again, a new one would be another case. Browsers keep none whose
-  // own address it is sent to.
+  // Whoever goes back to the form gets this very one: a new one, sent again, would be another case. Browsers keep no
+  // page whose own address a form is sent to.
   return { ...reply, headers: { ...reply.headers, 'Cache-Control': 'private, no-cache' } };
 }
 
@@ -84,14 +84,15 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
       const language = languageOf(url.searchParams.get('lang')) ?? languageAsked(headers['accept-language']);
       if (method !== 'POST') return formPage(language, newId());
       const fields = Object.fromEntries(new URLSearchParams(await textOf(body)));
-      // The form brings it along, so that pressing twice ends one contract.
+      // The form brings the request's id along, so that pressing twice ends one contract.
       const requestId = /^[0-9a-f]{32}$/.test(fields.request ?? '') ? String(fields.request) : newId();
       // Forms write every line's end in two signs.
       const typed = (name: string) => (fields[name] ?? '').replaceAll('\r\n', '\n');
       const words = Object.fromEntries(CANCELLATION_FIELDS.map((name) => [name, typed(name)]));
       try {
         const cancellation = check(form, words);
-        // If somebody goes back to it, and corrects their address or names another contract, that is a new request.
+        // If somebody goes back to the form, and corrects their address or names another contract, that is a new
+        // request.
         const cancellationKey = hashOf(requestId + JSON.stringify(cancellation));
         if (!cancellations.find(cancellationKey)) {
           if (forms.isReached(networkOf(request))) {

@@ -20,23 +20,23 @@ interface ReceivedCancellation {
 
 export interface Cancellations {
   find(request: string): ReceivedCancellation | undefined;
-  /** Sent again, the same form is the same case. */
+  /** If the same form is sent again, it is the same case. */
   receive(request: string, form: CancellationForm, language?: Language): ReceivedCancellation;
-  /** Gives the state before. Completed is only one whose contract has ended, or to which none belongs. */
+  /** Gives the state before. A case can be completed only when its contract has ended, or when none belongs to it. */
   change(id: string, state: CancellationState, contract: string | undefined, hasNone?: boolean): string | null;
-  /** An operator ends this contract for it. Gives when it came, in milliseconds. */
+  /** Notes that an operator ends this contract for the case. Gives when the case came, in milliseconds. */
   assign(id: string, contract: string): number;
-  /** Once more, where it has failed. False if it does again. */
+  /** Sends the mail once more, where it has failed. Gives false if it fails again. */
   sendAgain(id: string): Promise<boolean>;
 }
 
 const PREFIX = 'K-';
 const idOf = (number: unknown) => `${PREFIX}${String(number).padStart(6, '0')}`;
 const numberOf = (id: string) => (/^K-\d{1,15}$/.test(id) ? Number(id.slice(PREFIX.length)) : 0);
-/** For queries: the case's name. */
+/** For queries: the id by which people know the case. */
 export const CANCELLATION_ID = `printf('${PREFIX}%06d', cancellations.number)`;
 
-/** As its sender reads it. */
+/** The time as the form's sender reads it. */
 export const receivedAt = (created: number, language: Language = 'de'): string =>
   `${timeText(created, 'contractTime', language)}${language === 'de' ? ' Uhr' : ''}`;
 
@@ -97,7 +97,7 @@ export function createCancellations(
   const setMailState = database.prepare(
     'UPDATE cancellations SET mail = ?, attempts = attempts + ?, mailed = ? WHERE number = ?',
   );
-  // Nobody knows what became of those that were under way when the server ended.
+  // Nobody knows what became of mails that were under way when the server ended.
   unlessFull(() => database.exec("UPDATE cancellations SET mail = 'failed' WHERE mail = 'sending'"));
 
   const findOrRefuse = (id: string) => {
@@ -110,7 +110,7 @@ export function createCancellations(
     setMailState.run('sending', 1, clock.now(), number);
     const facts = { id: idOf(number), time: receivedAt(created, language) };
     const sent = await mail({ to: email, ...mailText(WORDS, language, facts) }).catch(() => false);
-    // The server has ended meanwhile: its next start counts it as failed.
+    // If the server has ended meanwhile, its next start counts the mail as failed.
     if (database.isOpen) setMailState.run(sent ? 'sent' : 'failed', 0, clock.now(), number);
     return sent;
   }
@@ -128,7 +128,7 @@ export function createCancellations(
       const { at } = restored();
       const first = at && Number(`${seriesOf(at)}001`);
       const { lastInsertRowid } = insert.run(first, request, ...typed, created, created, language);
-      // Where the disk takes nothing more, the next start counts it as failed.
+      // Where the disk takes nothing more, the next start counts the mail as failed.
       send(Number(lastInsertRowid), email, created, language).catch(console.error);
       return { id: idOf(lastInsertRowid), created };
     },

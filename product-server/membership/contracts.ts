@@ -34,29 +34,29 @@ export interface Order extends Payer {
 }
 
 export interface Contracts {
-  /** The newest of a member, or of an institution. */
+  /** The newest contract of a member, or of an institution. */
   of(account: string, institution?: string): Contract | undefined;
   find(id: string): Contract | undefined;
   runs(contract: Contract | undefined): contract is Contract;
-  /** It is paid for the first month. Gives the booking's id. */
+  /** Begins a contract that is paid for the first month. Gives the booking's id. */
   begin(order: Order, remote: string): string;
-  /** It isn't renewed any more. */
+  /** Ends a contract: it isn't renewed any more. */
   end(id: string): void;
   /** Gives a payment back, and ends the contract when it was for the month that runs. Tells whether it did. */
   refund(booking: string, reason: string): boolean;
-  /** Renews the next one that is due, if there is one, or lets it rest. */
+  /** Renews the next contract that is due, if there is one, or lets it rest. */
   renewNext(): boolean;
-  /** The same for all that are due, without a charge: this server begins with a backup. */
+  /** Renews all contracts that are due, without a charge: this server begins with a backup. */
   renewUncharged(): void;
-  /** What this account pays for may go on: somebody was let in. */
+  /** What this account pays for may go on: somebody was let in again. */
   lookAgain(account: string): void;
-  /** In cents a month, while it runs. */
+  /** What an institution pays in a month while its contract runs, in cents. */
   paidFor(institution: string): number;
 }
 
 const SECOND = 1000;
 
-/** It goes on by itself, now or once its payer can use it again. */
+/** Whether the contract goes on by itself, now or once its payer can use it again. */
 export const renewsItself = (contract: Contract | undefined): contract is Contract =>
   contract?.state === 'active' || contract?.state === 'resting';
 
@@ -115,7 +115,7 @@ export function createContracts(
   accounts.whenRemoved((id) => void endAll.run(clock.now(), id));
   const contractIn = (row: unknown) => row as Contract | undefined;
 
-  /** Nobody knows how it was before the start. */
+  /** Until the first look, nobody knows whether the pilot was on before the start. */
   let wasPilot = true;
   function wakeAfterPilot(): void {
     const isPilot = access.isPilot();
@@ -124,7 +124,7 @@ export function createContracts(
   }
 
   const nextDue = () => contractIn(findDue.get(clock.now()) ?? findAwake.get(clock.now()));
-  /** Where nobody knows whether it was paid, it isn't charged. */
+  /** Renews a contract. Where nobody knows whether the month was paid, it isn't charged. */
   function goOn(contract: Contract, isCharged: boolean): void {
     const now = clock.now();
     const opens = access.opensAt(contract);
@@ -169,7 +169,7 @@ export function createContracts(
       });
     },
     renewNext() {
-      // Before it is known what a lost server may have charged, nobody pays.
+      // Until it is known what a lost server may have charged, nobody pays.
       const { at } = restored();
       wakeAfterPilot();
       const contract = nextDue();
@@ -186,7 +186,10 @@ export function createContracts(
   return contracts;
 }
 
-/** It rests since before a backup came into the place of a lost server. That one may have let its payer in, and charged. */
+/**
+ * Whether the contract has rested since before a backup came into the place of a lost server, which may have let its
+ * payer in, and charged.
+ */
 const mayBePaid = ({ state, paidUntil }: Contract, restored: number, now: number) =>
   state === 'resting' && paidUntil <= restored && now < endOfMonths(restored, 1);
 
@@ -197,7 +200,7 @@ interface Month {
   readonly until: number;
 }
 
-/** Whoever was shut out begins anew: their months are counted from today. */
+/** Gives the month that comes next. The months of somebody who was shut out are counted anew, from today. */
 function nextMonth(
   { began, months: before, paidUntil }: Contract,
   wasOut: boolean,
@@ -210,11 +213,11 @@ function nextMonth(
     return { began: now, months: 1, from: now, until: endOfMonths(now, 1) };
   }
   while (endOfMonths(began, months) <= now) months++;
-  // On invoices, no day belongs to two of them.
+  // Invoices name whole days: none of them belongs to two.
   return { began, months, from: paidUntil + SECOND, until: endOfMonths(began, months) };
 }
 
-/** Refuses a second one beside one that runs, or rests. */
+/** Refuses a second contract beside one that runs, or rests. */
 export function refuseRunning(contracts: Contracts, { account, institution }: Payer): void {
   const contract = contracts.of(account, institution ?? undefined);
   if (contract?.state === 'resting') {

@@ -11,7 +11,7 @@ export interface Disputes {
   /** Each payment can be contested once. */
   begin(booking: string, provider: Provider): void;
   end(booking: string): void;
-  /** Gives the state before. Refuses while the provider still looks at it. */
+  /** Gives the state before. Refuses while the provider still looks at the dispute. */
   resolve(reference: string): DisputeState;
 }
 
@@ -21,7 +21,7 @@ export function createDisputes({ database, clock }: Pick<Ground, 'database' | 'c
   const byBooking = database.prepare('SELECT state FROM payment_disputes WHERE booking = ?');
   const byReference = database.prepare('SELECT state FROM payment_disputes WHERE reference = ?');
   const insert = database.prepare("INSERT OR IGNORE INTO payment_disputes VALUES (?, ?, ?, ?, 'open')");
-  // PayPal's need no operator.
+  // Disputes at PayPal need no operator.
   const end = database.prepare(
     `UPDATE payment_disputes SET state = iif(provider = 'stripe', 'ended', 'resolved')
       WHERE booking = ? AND state = 'open'`,

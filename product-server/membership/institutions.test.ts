@@ -38,7 +38,7 @@ test('an institution is spoken for by who accepted, as long as its owner wants i
   const organizationId = (await mira.items())[0]?.id;
   await mira.ask('organization-invite', { organizationId, username: 'jonas' });
 
-  // Invited, he sees it; nobody sees it at his name.
+  // Jonas sees that he is invited; nobody sees it at his name.
   assert.equal(accounts.recordOf(accounts.find(jonas.id) ?? assert.fail()).accountType, 'organization');
   const [invited] = await jonas.items();
   assert.deepEqual([invited?.membershipStatus, invited?.canManage, invited?.members], ['invited', false, []]);

@@ -22,17 +22,20 @@ import type { BillingValues } from './billing-settings.ts';
 export interface Institutions {
   of(account: string, memberOffset: number): Institution[];
   pilot(): PilotState;
-  /** While no new ones are taken in. */
+  /** Refuses while no new institutions are taken in. */
   refuseNew(): void;
   create(account: string, facts: InstitutionFacts): void;
-  /** Its owner's alone, as are the next two; others are refused. */
+  /** Gives an institution to its owner. Like the next three, it refuses everybody else. */
   owned(id: string | undefined, account: string): OwnedInstitution;
   save(id: string, account: string, facts: InstitutionFacts): void;
   invite(id: string, account: string, username: string): void;
   remove(id: string, account: string, representative: string): void;
   accept(id: string, account: string): void;
   seatsOf(id: string): number;
-  /** For operators. Gives the state before. Refuses operators who saw an older `revisionOf` it, where that is known. */
+  /**
+   * For operators. Gives the state before. Refuses operators who saw an older `revisionOf` the institution, where that
+   * is known.
+   */
   decide(id: string, state: InstitutionState, seen?: string): InstitutionState;
 }
 
@@ -46,11 +49,11 @@ export interface OwnedInstitution {
 
 /** What an institution pays decides how many may speak for it. */
 export interface Terms {
-  /** As owners of the server have set it. */
+  /** What the owners of the server have set. */
   now(): Pick<BillingValues, 'pilotFree' | 'companyMaxSeats' | 'registrationEnabled'>;
-  /** In cents. */
+  /** What the institution pays in a month, in cents. */
   paidMonthly(institution: string): number;
-  /** What its owner pays for follows. */
+  /** To be called when an institution is suspended or let in again: what its owner pays for follows. */
   accessChanged(owner: string): void;
 }
 
@@ -61,11 +64,11 @@ export interface InstitutionState {
   readonly color: InstitutionColor;
 }
 
-/** A name that comes later was checked by nobody. */
+/** The name is part of it: one that comes later was checked by nobody. */
 export const revisionOf = ({ name, kind, verified, status, color }: Readonly<Record<string, unknown>>): string =>
   fingerprintOf(name, kind, verified, status, color);
 
-/** What it costs to speak for an institution. Where owners let in fewer than ten, no number is promised. */
+/** Tells what it costs to speak for an institution. Where owners let in fewer than ten, no number is promised. */
 function priceIn({ pilotFree, companyMaxSeats }: ReturnType<Terms['now']>): Text {
   const isUsual = companyMaxSeats === MOST_SEATS;
   if (pilotFree) {
@@ -93,12 +96,12 @@ export function createInstitutions(
   const insert = database.prepare(
     'INSERT INTO institutions (id, owner, name, kind, employees, color) VALUES (?, ?, ?, ?, ?, ?)',
   );
-  // The check was of that institution, and no other.
+  // Operators have checked that institution, and no other: a new name or kind ends the check.
   const update = database.prepare(
     `UPDATE institutions SET verified = verified AND name = ?1 AND kind = ?2, name = ?1, kind = ?2, employees = ?3,
       color = ?4 WHERE id = ?5`,
   );
-  // Its next invoice names it as it is called now.
+  // The next invoice names the institution as it is called now.
   const rename = database.prepare('UPDATE contracts SET organization = ? WHERE institution = ?');
   const renameOrders = database.prepare(
     "UPDATE orders SET organization = ? WHERE account = ? AND institution = ? AND state = 'pending'",
@@ -157,7 +160,7 @@ export function createInstitutions(
     create(account, facts) {
       const { name, kind, employees, color } = facts;
       const made = findOfAccount.all(account).find((row) => row.owner === account && row.name === name);
-      // Pressed again after a lost answer.
+      // After a lost answer, the same request comes again.
       if (made) return institutions.save(String(made.id), account, facts);
       institutions.refuseNew();
       if (findActive.get(account)) throw alreadySpeaks();
@@ -205,7 +208,7 @@ export function createInstitutions(
     accept(id, account) {
       const status = find.get(id, account)?.status;
       if (!status) throw new Refused('Diese Einladung gibt es nicht mehr.', 404);
-      // Pressed again after a lost answer.
+      // After a lost answer, the same request comes again.
       if (status === 'active') return;
       if (findActive.get(account)) throw alreadySpeaks();
       accept.run(id, account);
@@ -215,7 +218,7 @@ export function createInstitutions(
       const row = byId.get(id);
       if (!row) throw Refused.of('Diese Institution gibt es nicht mehr.', 404);
       const stateBefore = { verified: row.verified === 1, status: row.status, color: row.color } as InstitutionState;
-      // After a lost answer it comes again.
+      // After a lost answer, the same decision comes again.
       if (isDeepStrictEqual(stateBefore, { verified, status, color })) return stateBefore;
       if (seenRevision !== undefined && seenRevision !== revisionOf(row)) throw changedMeanwhile();
       inTransaction(database, () => {

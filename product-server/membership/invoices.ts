@@ -12,10 +12,10 @@ import { operatorIn } from './operator.ts';
 import { type Restored, seriesOf } from './restored.ts';
 
 export const PROVIDER_NAMES: Readonly<Record<Provider, string>> = { stripe: 'Stripe', paypal: 'PayPal' };
-/** Nobody here can take real money. */
+/** The only mode here: nobody can take real money. */
 export const MODE: Mode = 'test';
 
-/** Whose it is: an institution's has its name, too. */
+/** Who pays: for an institution's plan, its id and name stand beside the account. */
 export interface Payer {
   readonly account: string;
   readonly institution: string | null;
@@ -25,11 +25,11 @@ export interface Payer {
 export interface Payment extends Payer {
   readonly contract: string;
   readonly provider: Provider;
-  /** What the provider calls it. */
+  /** The provider's own name for the payment. */
   readonly remote: string;
   /** With taxes, in cents. */
   readonly gross: number;
-  /** What it pays for, in milliseconds. */
+  /** The time that is paid for, in milliseconds. */
   readonly from: number;
   readonly until: number;
   readonly customer: InvoiceParty;
@@ -48,18 +48,18 @@ export interface Invoices {
   booking(id: string): Booking | undefined;
   /** When something was last paid for this contract, in milliseconds. */
   lastCharge(contract: { readonly id: string; readonly account: string }): number;
-  /** All of it, and only once. */
+  /** Gives back all of a payment, and only once. */
   refund(id: string, reason: string): void;
-  /** The newest first: the member's own, or those of an institution. */
+  /** Documents with the newest first: the member's own, or those of an institution. */
   of(account: string, institution?: string): InvoiceHead[];
   find(account: string, id: string): InvoiceRecord;
-  /** For operators: anybody's. */
+  /** For operators: finds anybody's document. */
   any(id: string): InvoiceRecord;
-  /** The next that the provider tells of. */
+  /** Takes in the next bookings that the provider tells of. */
   observe(provider: Provider): { readonly fetched: number; readonly hasMore: boolean };
 }
 
-/** No account has more to look at. */
+/** The most documents that an account gets to see. */
 const MOST = 500;
 const PROVIDER_PAGE = 100;
 const SELLER: InvoiceParty = { name: 'Tivora' };
@@ -96,7 +96,7 @@ export function createInvoices(
   );
   const findUnobserved = database.prepare('SELECT 1 FROM bookings WHERE provider = ? AND observed IS NULL LIMIT 1');
 
-  /** Its number is the next one. */
+  /** Writes the next document, and its booking. Gives the booking's id. */
   function write(
     { account, institution, organization }: Payer,
     invoice: Omit<InvoiceRecord, 'number'>,

@@ -68,7 +68,7 @@ export function membershipAnswers({
 }: Ground): Answers<MembershipActions, typeof MEMBERSHIP_ACTIONS> {
   const billing = billingOf(settings);
 
-  /** Refuses everybody but the institution's owner. */
+  /** Gives what this account can order. For an institution's plan, it refuses everybody but the institution's owner. */
   function offerOf({ kind, organizationId }: PlanOf, account: string): Offer {
     const { values } = billing.now();
     const openProviders = providers.open();

@@ -1,4 +1,4 @@
-// On the running server: what confirms a payment comes over the wire, under the provider's own hosts.
+// Memberships on the running server: what confirms a payment comes over the wire, under the provider's own hosts.
 import assert from 'node:assert/strict';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -48,7 +48,7 @@ test('only the button on the payment page confirms anything, and only once', asy
   const [payment, other] = [String(first.url), String(second.url)];
   assert.deepEqual([new URL(identity).host, new URL(payment).host], ['verify.stripe.com', 'checkout.stripe.com']);
 
-  // Known addresses, made-up ones, and one at the wrong host.
+  // There are known addresses, made-up ones, and one at the wrong host.
   for (const [address, words] of [
     [payment, / für Mira bei Tivora: 1,38.*<button [^>]+>Zahlung bestätigen/],
     [identity, / für Mira bei Tivora.*<button [^>]+>Identität bestätigen/],
@@ -111,7 +111,7 @@ test('a membership is renewed every month until it is ended; invoices stay, and 
   assert.equal(await until(mira), '2026-06-04');
   pass(32 * DAY);
   assert.deepEqual([contracts.renewNext(), contracts.renewNext(), await until(mira)], [true, false, '2026-07-04']);
-  // Off for months: one is charged, and the next are counted from today.
+  // The server was off for months: one is charged, and the next are counted from today.
   pass(100 * DAY);
   assert.deepEqual([contracts.renewNext(), contracts.renewNext(), await until(mira)], [true, false, '2026-10-13']);
   pay({ membership }, jonas.id);
@@ -197,7 +197,7 @@ test('killed in between, the server has charged once or not at all', async () =>
   const { id } = await layAccount(server, 'Mira');
   const person = `u:${id}`;
   pay(server, id);
-  /** What was under way is taken back. */
+  /** Breaks off a change like a killed server: what was under way is taken back. */
   function killedAt(change: string, work: () => unknown): void {
     database.exec(`CREATE TEMP TRIGGER kill BEFORE ${change} BEGIN SELECT raise(ABORT, 'Killed'); END`);
     assert.throws(work, /Killed/);
@@ -277,7 +277,7 @@ test('memberships and invoices from before are contracts and bookings; what had 
   });
   const { contracts, invoices, subscriptions } = membership;
   assert.deepEqual([contracts.renewNext(), contracts.renewNext()], [true, false]);
-  // Counted from its first day, the 31st, and by summer time.
+  // The months are counted from the first day, the 31st, and by summer time.
   assert.equal(contracts.find('runs')?.paidUntil, Date.parse('2999-03-31T21:59:59Z'));
   assert.deepEqual([contracts.find('lapsed')?.state, contracts.runs(contracts.find('lapsed'))], ['past_due', false]);
   contracts.end('lapsed');

@@ -3,13 +3,13 @@ import type { InvoiceParty } from '../../app/shared/membership/invoices.ts';
 import type { Settings } from '../settings.ts';
 import { billingOf } from './billing-settings.ts';
 
-/** Nothing while nobody has said so. */
+/** Gives nothing while nobody has said so. */
 export function operatorIn(settings: Settings): InvoiceParty | undefined {
   const { seller } = billingOf(settings).now().values;
   return seller.name ? Object.fromEntries(Object.entries(seller).filter(([, value]) => value)) : undefined;
 }
 
-/** As the legal notice names them. */
+/** Gives the operator as the legal notice names them. */
 export function operatorOnPages(settings: Settings): Readonly<Record<'name' | 'place', string>> | undefined {
   const { name, address, postal, city, country, email, vatId } = operatorIn(settings) ?? {};
   if (!name) return undefined;

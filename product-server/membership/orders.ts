@@ -1,4 +1,5 @@
-// What somebody wants to pay for: it waits for a day. Only the payment page confirms it, by the secret in its address.
+// Orders: what somebody wants to pay for. They wait for a day. Only the payment page confirms one, by the secret in its
+// address.
 import { randomBytes } from 'node:crypto';
 import type { Provider } from '../../app/shared/console/billing-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
@@ -13,27 +14,27 @@ export interface PlacedOrder extends Order {
   /** The provider's name for it: it says nothing about the secret. */
   readonly remote: string;
   readonly state: 'pending' | 'paid' | 'expired';
-  /** Once it is paid. */
+  /** There is one once the order is paid. */
   readonly booking: string | null;
 }
 
 export interface Orders {
-  /** Gives the secret. */
+  /** Gives the secret for the payment page's address. */
   place(order: Order): string;
   bySecret(secret: string): PlacedOrder | undefined;
-  /** Only once, however often it is asked. */
+  /** Pays an order, and only once, however often it is asked to. */
   pay(order: PlacedOrder): void;
   find(id: string): PlacedOrder | undefined;
-  /** Nobody can pay it any more. */
+  /** From now on, nobody can pay the order any more. */
   expire(order: PlacedOrder): void;
-  /** If somebody has paid one meanwhile, at a server that was lost, they can't do so again. */
+  /** Ends all orders: somebody may have paid one at a server that was lost, and can't do so again. */
   expireAll(): void;
-  /** What this account has ordered is over where it couldn't be used. */
+  /** Ends those orders of the account for what it couldn't use. */
   lookAgain(account: string): void;
 }
 
 const DAY = 86_400_000;
-/** Of one account: a program could begin thousands, and they would be all that operators see. */
+/** The most unpaid orders of one account: a program could begin thousands, and they would be all that operators see. */
 const MOST_UNPAID = 5;
 const PREFIXES: Readonly<Record<Provider, string>> = { stripe: 'cs_test_', paypal: 'I-TEST' };
 
@@ -63,7 +64,7 @@ export function createOrders(
     SELECT id FROM orders WHERE account = ?1 AND state <> 'paid' ORDER BY id = ?2 DESC, created DESC LIMIT ${MOST_UNPAID})`);
   accounts.whenRemoved((id) => void forget.run(id));
 
-  /** Nobody pays for what they can't use. */
+  /** Whether the payer couldn't use what they order: nobody pays for that. */
   function isShut(order: Order): boolean {
     const opens = access.opensAt(order);
     return opens === null || opens > clock.now();

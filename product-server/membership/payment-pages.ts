@@ -24,7 +24,7 @@ interface PaymentPageContent {
 }
 
 export interface Payments {
-  /** The addresses that confirm it. */
+  /** Begins an order or a check of the identity. Each gives the address of the page that confirms it. */
   order(order: Order): string;
   identify(account: string): string;
   at(host: string, secret: string): PaymentPageContent | undefined;
@@ -55,7 +55,7 @@ export function createPayments(
     if (!check || !owner) return undefined;
     if (check.confirmed) return { provider: 'stripe', text: `Deine Identität ist bestätigt. ${GO_BACK}`, buttons: {} };
     const press = () => {
-      // Operators have decided meanwhile.
+      // Operators may have decided meanwhile.
       if (['rejected', 'revoked'].includes(subscriptions.identityOf(check.account))) {
         throw Refused.of('Diese Prüfung ist abgeschlossen. Bitte beginne sie in Tivora noch einmal.', 409);
       }
@@ -139,7 +139,7 @@ export const openPaymentPages: OpenEndpoint = ({ membership: { payments, contrac
     if (method === 'POST') {
       const pressed = new URLSearchParams(await textOf(body)).get('press') ?? 'confirm';
       try {
-        // It may have been pressed before: then there is no such button any more.
+        // The button may have been pressed before: then there is no such button any more.
         if (Object.hasOwn(payment.buttons, pressed)) payment.buttons[pressed]?.press();
       } catch (error) {
         if (!(error instanceof Refused)) throw error;

@@ -17,7 +17,7 @@ import { changedMeanwhile, type Setting } from '../settings.ts';
 import { publicAddress } from './billing-settings.ts';
 import { MODE, PROVIDER_NAMES } from './invoices.ts';
 
-/** What each needs to take real money, and what it takes besides. */
+/** The keys that each provider needs to take real money, and those that it takes besides. */
 const KEYS: Readonly<Record<Provider, Readonly<Record<'needed' | 'more', readonly string[]>>>> = {
   stripe: { needed: ['secretKey', 'webhookSecret'], more: ['identityWebhookSecret', 'paymentMethodConfiguration'] },
   paypal: { needed: ['clientId', 'clientSecret', 'webhookId', 'planId'], more: [] },
@@ -33,12 +33,12 @@ export interface AccessState {
   readonly enabled: boolean;
   /** The names of the keys that are kept. */
   readonly keys: readonly string[];
-  /** Those of them that are others now. */
+  /** Keys that were there before, and have other values now. */
   readonly replaced?: readonly string[];
 }
 
 export interface Providers {
-  /** Those with which one can pay now. */
+  /** The providers with which one can pay now. */
   open(): readonly Provider[];
   entries(): readonly PaymentProviderEntry[];
   change(wanted: Extract<ProviderChange, { readonly provider: Provider }>): {
@@ -53,7 +53,7 @@ export function createProviders({ settings, folder }: Pick<Ground, 'settings' | 
   const accessOf = (provider: Provider, mode: Mode) =>
     settings.of(`payments-${provider}-${mode}`, ACCESS, { enabled: provider === 'stripe' && mode === MODE, keys: {} });
 
-  /** One that can't be opened any more counts as missing. */
+  /** A key that can't be opened any more counts as missing. */
   function unsealed(sealed: string | undefined): string | undefined {
     if (sealed === undefined) return undefined;
     try {
@@ -73,7 +73,7 @@ export function createProviders({ settings, folder }: Pick<Ground, 'settings' | 
     };
     const modes = { test: modeState('test'), live: modeState('live') };
     const { keys } = accessOf(provider, MODE).now().values;
-    // Of what is sealed: no guess at a key can be checked by it.
+    // The fingerprint is made of the sealed keys: no guess at a key can be checked by it.
     const sealedKeys = Object.values(keys).join();
     return {
       id: provider,
@@ -96,7 +96,7 @@ export function createProviders({ settings, folder }: Pick<Ground, 'settings' | 
         throw Refused.of('Dieses Zugangsfeld kennt der Anbieter nicht.');
       }
       if (mode !== MODE && enabled) {
-        // No conflict: nothing newer would help to load.
+        // This is no conflict: nothing newer would help to load.
         throw Refused.of('Der Produktivbetrieb lässt sich hier nicht einschalten: Dieser Server hat nur Testanbieter.');
       }
       const access = accessOf(provider, mode);

@@ -1,5 +1,5 @@
-// A quarter of a year in which some can't use what they pay for, and a backup comes into its place: on the running server,
-// with a clock of its own.
+// A quarter of a year on the running server, with a clock of its own: some can't use what they pay for, and a backup
+// comes into the server's place.
 import assert from 'node:assert/strict';
 import { copyFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';

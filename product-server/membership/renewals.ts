@@ -2,11 +2,11 @@
 import type { Contracts } from './contracts.ts';
 
 const SECOND = 1000;
-/** So long in one go; others are answered in between. */
+/** In milliseconds: so long contracts are renewed in one go. Others are answered in between. */
 const AT_ONCE = 10;
 const BATCH_PAUSE = 40;
 
-/** Gives what ends it. */
+/** Gives a function that ends the renewals. */
 export function keepRenewing(contracts: Pick<Contracts, 'renewNext'>): () => void {
   let failed = false;
   function renew(): void {
@@ -16,7 +16,7 @@ export function keepRenewing(contracts: Pick<Contracts, 'renewNext'>): () => voi
       while (isMoreDue && performance.now() < end) isMoreDue = contracts.renewNext();
       failed = false;
     } catch (error) {
-      // The disk may be full: nothing was charged, and it is tried again.
+      // The disk may be full: nothing was charged, and the next second tries again.
       if (!failed) console.error(error);
       failed = true;
       isMoreDue = false;

@@ -7,13 +7,15 @@ import type { Ground } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 
 export interface Restored {
-  /** When this server began. 0: it has always been the same one. */
+  /** When this server began with a backup, in milliseconds. With 0, it never did. */
   readonly at: number;
-  /** How many documents it had then. */
+  /** How many documents the server had then. */
   readonly documents: number;
 }
 
-/** Others may have the next numbers in their hands: from then on, the moment stands in them. */
+/**
+ * People may have documents of the lost server with the next numbers: from then on, the moment stands in each number.
+ */
 export const seriesOf = (at: number): string => new Date(at).toISOString().replace(/\D/g, '').slice(2, 14);
 
 const NEVER: Restored = { at: 0, documents: 0 };
@@ -38,7 +40,7 @@ export function openRestored(
       });
     }
     const lastRestore = (findLastRestore.get() as Restored | undefined) ?? NEVER;
-    // What is being changed may still be taken back.
+    // A change that is under way may still be taken back.
     if (!database.isTransaction) cached = lastRestore;
     return lastRestore;
   };

@@ -51,7 +51,7 @@ export function openMembershipStore(
   }
   const disputes = createDisputes(ground);
   const subscriptions = createSubscriptions(ground, contracts);
-  // A full disk keeps nobody out: then it is done before the first charge.
+  // A full disk keeps no server from starting: then this is done before the first charge.
   unlessFull(restored);
   return {
     badges: createBadges(ground),

@@ -22,18 +22,20 @@ export interface Decision {
 
 export interface Subscriptions {
   statusOf(account: string): NonNullable<MembershipStatus['membership']>;
-  /** At the provider, or by operators. Refuses members whose identity is known already. */
+  /**
+   * Asks for a check of the identity, by the provider or by operators. Refuses members whose identity is known already.
+   */
   askForCheck(account: string, by: 'pending' | 'requested'): void;
   identityOf(account: string): string;
   /** Gives the state before, if there was a check. */
   decide(account: string, decision: Decision): string | undefined;
-  /** For the provider alone. */
+  /** Only the provider confirms identities like this. */
   confirmIdentity(account: string): void;
 }
 
 const PROVIDER = 'Stripe';
 
-/** As the protocol calls a contract that rests. */
+/** The protocol's name for a contract that rests. */
 export const PAUSED = 'paused';
 
 /** How a contract stands, in the words of the protocol. */
@@ -97,12 +99,15 @@ export function createSubscriptions(
 }
 
 export interface Customers {
-  /** As far as it is known. An institution is always named, beside any other that its owner has entered. */
+  /**
+   * The customer as far as they are known. An institution is always named, beside any other name that its owner has
+   * entered.
+   */
   of(account: string, organization?: string | null): InvoiceParty;
   save(account: string, customer: BillingCustomer): void;
 }
 
-/** Where invoices go. */
+/** The customers to whom invoices are addressed. */
 export function createCustomers({ database, accounts }: Pick<Ground, 'database' | 'accounts'>): Customers {
   const find = database.prepare('SELECT customer FROM billing_customers WHERE account = ?');
   const storeCustomer = database.prepare('INSERT OR REPLACE INTO billing_customers VALUES (?, ?)');

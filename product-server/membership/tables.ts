@@ -18,7 +18,7 @@ const STEPS = [
   CREATE TABLE billing_customers (
     account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE, customer TEXT NOT NULL
   ) WITHOUT ROWID;`,
-  // They outlive the account, and nobody changes them: the next one has the next number.
+  // Invoices outlive the account, and nobody changes them: the next one has the next number.
   `CREATE TABLE invoices (
     number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, account TEXT NOT NULL, invoice TEXT NOT NULL
   );
@@ -85,10 +85,10 @@ const STEPS = [
     state TEXT, contract TEXT, mail TEXT NOT NULL, attempts INTEGER NOT NULL, mailed INTEGER NOT NULL
   );
   CREATE INDEX cancellations_open ON cancellations (number) WHERE state IS NOT 'completed';`,
-  // Of the mail that confirms it.
+  // The language is that of the mail that confirms the cancellation.
   "ALTER TABLE cancellations ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",
-  // `resting` contracts fell due while nobody could use them. At `wakes` they are looked at again; without, once somebody
-  // is let in. `restores` has a row for each backup that this server began with.
+  // `resting` contracts fell due while nobody could use them. They are looked at again at `wakes`, or, without that,
+  // once somebody is let in. `restores` has a row for each backup that this server began with.
   `ALTER TABLE contracts ADD COLUMN wakes INTEGER;
   CREATE INDEX contracts_resting ON contracts (wakes) WHERE state = 'resting';
   CREATE TABLE restores (backup INTEGER PRIMARY KEY, at INTEGER NOT NULL, documents INTEGER NOT NULL);`,
