@@ -43,7 +43,7 @@ function openPc() {
     asked,
     pass: (time: number) => (now += time),
     says: (given: typeof answer) => (answer = given),
-    /** As the page sends it, from what it was last shown. */
+    /** Gives an order as the page sends it, from what it was last shown. */
     order(command: MirrorCommand['command'], given: Partial<MirrorCommand> = {}) {
       const { controlRevision, worker, desired } = mirror.state();
       const { jobId = null, revision = null, runNonce = null, snapshotId } = worker ?? {};
@@ -88,7 +88,7 @@ test('an order waits for the PC and its hours, goes there once, and is told as i
   says('lost');
   await assert.rejects(mirror.look());
   const id = asked.at(-1)?.order?.id ?? '';
-  // It may have begun.
+  // The PC may have begun with it.
   assert.throws(() => order('cancel-pending'), { status: 409 });
   says(report({}, { id, state: 'accepted' }));
   await mirror.look();
@@ -115,7 +115,7 @@ test('somebody who looked at an older state changes nothing, and an order that n
   for (const old of [{ controlRevision: 0 }, { revision: 0 }, { runNonce: null }, { snapshotId: 'two' }]) {
     assert.throws(() => order('resume', old), { status: 409 }, JSON.stringify(old));
   }
-  // Not in this phase.
+  // The PC takes no such order in this phase.
   assert.throws(() => order('verify'), { status: 409 });
   says('off');
   order('cancel');

@@ -49,7 +49,7 @@ const START: MirrorValues = {
 };
 
 const orders = object({
-  /** Since the owner paused or cancelled. */
+  /** Set since the owner paused or cancelled: nothing starts by itself. */
   held: boolean(),
   waiting: nullable(
     object({
@@ -57,7 +57,7 @@ const orders = object({
       action: picklist(MIRROR_ORDERS),
       at: number(),
       snapshotId: exactOptional(string()),
-      /** As it was before, should the owner take the order back. */
+      /** What `held` was before, should the owner take the order back. */
       held: boolean(),
     }),
   ),
@@ -72,14 +72,14 @@ const orders = object({
 });
 const receivedReport = object({ at: number(), report: nullable(pcReport) });
 
-/** They begin work, for which there are hours. */
+/** These orders begin work, for which there are hours. */
 const WAIT_FOR_HOURS: readonly MirrorOrder[] = ['start', 'resume', 'verify'];
 
 export interface Mirror extends BackgroundWork {
   readonly settings: Setting<MirrorValues>;
-  /** All but whether the reader may change it. */
+  /** The whole state but for whether the reader may change it. */
   state(): Omit<LocalMirrorState, 'canEdit'>;
-  /** The PC's own disks. */
+  /** What the PC last told of its own disks. */
   local(): StorageReport['local'];
   /** Refuses those who looked at an older state. */
   order(command: MirrorCommand): void;
@@ -89,9 +89,9 @@ export interface Mirror extends BackgroundWork {
 
 type Parts = Pick<Ground, 'settings' | 'clock'> & {
   readonly pc?: AskPc | undefined;
-  /** When backups may run; nothing while nobody knows. */
+  /** Tells when backups may run; absent while nobody knows. */
   readonly policy?: (() => BackupWindowPolicy) | undefined;
-  /** Whether there is this backup, whole. */
+  /** Whether the server has this backup, whole. */
   has?(snapshotId: string): boolean;
 };
 
@@ -100,7 +100,7 @@ export function openMirror({ settings: allSettings, clock, pc, policy, has = () 
   const control = allSettings.of('mirror-orders', orders, { held: false, waiting: null, last: null });
   const latestReport = allSettings.of('mirror-report', receivedReport, { at: 0, report: null });
   const currentSeconds = () => seconds(clock.now());
-  /** The PC may have this order, and nobody knows. */
+  /** The id of an order that the PC may have, while nobody knows whether it does. */
   let handedOverOrder: string | undefined;
   let asking: Promise<void> | undefined;
 
@@ -144,7 +144,7 @@ export function openMirror({ settings: allSettings, clock, pc, policy, has = () 
       ...(goes.snapshotId && { snapshotId: goes.snapshotId }),
     };
     const report = await pc({ settings: { ...values, revision }, policy: policy?.(), held, order });
-    // Not there: it got nothing now.
+    // The PC isn't there: it got no order now.
     if (!report) handedOverOrder = orderBefore;
     else hear(check(pcReport, report));
   }

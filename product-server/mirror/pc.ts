@@ -17,11 +17,11 @@ import {
 import type { BackupWindowPolicy } from '../../app/shared/console/backup-window.ts';
 import type { MirrorOrder, MirrorSettings } from '../../app/shared/console/mirror-actions.ts';
 
-/** It waits for the PC, which knows it again by its id. */
+/** An order waits for the PC, which knows it again by its id. */
 export interface PcOrder {
   readonly id: string;
   readonly action: MirrorOrder;
-  /** The backup that it is about. */
+  /** The backup that the order is about. */
   readonly snapshotId?: string;
 }
 
@@ -38,7 +38,7 @@ const text = pipe(string(), maxLength(200));
 const amount = pipe(number(), finite(), minValue(0));
 
 export const pcReport = object({
-  /** Without a job there is none. */
+  /** Without a job, there is no worker. */
   worker: nullable(
     object({
       jobId: text,
@@ -64,5 +64,5 @@ export const pcReport = object({
 });
 export type PcReport = InferOutput<typeof pcReport>;
 
-/** Nothing while the PC can't be reached: then it got no order either. */
+/** Gives nothing while the PC can't be reached: then it got no order either. */
 export type AskPc = (told: ForPc) => Promise<PcReport | undefined>;
