@@ -69,7 +69,7 @@ test('each role sees, deletes, reads in the archive and restores what is its bus
   const special = [member, member, all, all].join(', ');
   assert.deepEqual(statusesByKind, {
     post: usual,
-    // Where posts stand as well, nothing tells that there is more.
+    // In a list where posts stand as well, nothing tells that there is more.
     review: [member, '404 403 403 403', all, all].join(', '),
     picture: [member, '404 403 403 403', all, all].join(', '),
     comment: usual,

@@ -46,11 +46,11 @@ export interface ArchiveCase {
 
 export interface Archive {
   list(wanted: ArchiveActions['admin-archive']['in'], scope: Scope): Promise<ArchiveActions['admin-archive']['out']>;
-  /** Refuses what isn't there for its reader. */
+  /** Finds a case. Refuses one that isn't there for its reader. */
   find(id: string, scope: Scope): ArchiveCase;
   file(id: string, file: string, scope: Scope): ArchivedFile;
   save(id: string, changed: ReviewCase): void;
-  /** Within a transaction. */
+  /** Puts back what the case holds. It has to run within a transaction. */
   restore(found: ArchiveCase): void;
 }
 

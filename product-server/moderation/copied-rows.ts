@@ -3,12 +3,15 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import type { PublicKind } from '../../app/shared/moderation/public-parts.ts';
 import { isPublicPost } from '../people/rights.ts';
 
-/** Beside what can be deleted by itself: others' stars for it, and what a post showed or was shown in. */
+/**
+ * The parts of a removal: whatever can be deleted by itself, others' stars for it, and what a post showed or was shown
+ * in.
+ */
 export type CopiedPart = PublicKind | 'stars' | 'attachment';
 
 const COMMENTS = 'SELECT * FROM layer_comments WHERE';
 const CONTENTS = 'SELECT rowid, * FROM layer_contents WHERE';
-/** What was written with the stars for a page goes with them. */
+/** The words that somebody wrote with their stars for a page go with them. */
 const REVIEW = `SELECT item.id FROM layer_contents AS item JOIN rating_names AS name
   ON name.kind = 'website' AND name.target = layer AND name.account = author WHERE type = 'review' AND name.id = ?1`;
 const PROFILE_COMMENTS = 'SELECT * FROM people_comments WHERE';
@@ -16,7 +19,7 @@ const FILES = 'SELECT *, owner AS author FROM layer_files WHERE';
 const starsFor = (kind: string, target: string) =>
   `SELECT *, account AS author FROM layer_ratings WHERE kind = '${kind}' AND target IN (${target})`;
 
-/** Comments that were deleted before keep the places of their answers. */
+/** Comments that were deleted before are copied, too: they keep the places of their answers. */
 const withContent = (which: string): readonly (readonly [CopiedPart, string])[] => [
   ['content', `${CONTENTS} id IN (${which})`],
   ['comment', `${COMMENTS} content IN (${which})`],
@@ -25,7 +28,7 @@ const withContent = (which: string): readonly (readonly [CopiedPart, string])[] 
   ['attachment', `SELECT *, NULL AS author FROM layer_attachments WHERE content IN (${which}) OR item IN (${which})`],
 ];
 
-/** Each gives rows with an `author`, or nobody's. The first is the thing. */
+/** The queries for each kind give rows with an `author`, or nobody's. The first row is the thing itself. */
 const ROWS: Readonly<Record<PublicKind, readonly (readonly [CopiedPart, string])[]>> = {
   content: withContent('?1'),
   comment: [['comment', `${COMMENTS} author IS NOT NULL AND id = ?1`]],

@@ -14,7 +14,7 @@ const url = 'https://shop.example/';
 
 interface Laid {
   readonly id: string;
-  /** As whoever the token signs in. Gives the answer's status. */
+  /** Deletes it as whoever the token signs in. Gives the answer's status. */
   take(token: string | undefined): Promise<number>;
 }
 
@@ -51,7 +51,7 @@ test('everybody takes away what is their business, and a copy of what was public
     'own post': () => deletionBy('delete', lay.post()),
     'own comment': async () => deletionBy('comment-delete', await lay.comment()),
     'own profile post': async () => deletionBy('profile-post-delete', await lay.profilePost()),
-    // Also whose post it stands below.
+    // The owner of the post below which it stands can do this, too.
     'own profile comment': async () => deletionBy('profile-comment-delete', await lay.profileComment()),
     'own public message': deletedMessage,
     'own private message': message,
@@ -79,7 +79,7 @@ test('everybody takes away what is their business, and a copy of what was public
     }
     statusesByThing[name] = statuses.join(' ');
   }
-  // Guest, member, author, moderator, admin, owner.
+  // The statuses are those of a guest, a member, the author, a moderator, an admin and an owner.
   assert.deepEqual(statusesByThing, {
     'own post': '401 403 200 403 403 403',
     'own comment': '401 403 200 403 403 403',

@@ -7,19 +7,19 @@ import type { Ground } from '../endpoint.ts';
 type Verification = ArchivedFile['verification'];
 
 export interface FileChecks {
-  /** Within the deletion. The checksum comes by itself. */
+  /** Protects a file, within its deletion. The checksum comes by itself. */
   protect(file: string, owner: string): void;
-  /** All that was kept of an account's. */
+  /** Releases all files that were kept of an account. */
   release(owner: string): void;
   stateOf(file: string): Verification;
-  /** Reads them anew: putting something back relies on it. */
+  /** Reads the files anew: putting something back relies on it. */
   check(files: readonly string[]): Promise<void>;
-  /** For the rest of those whose turn hadn't come when the server ended. */
+  /** Checks the files whose turn hadn't come when the server ended. */
   checkPending(): Promise<void>;
 }
 
 export function openFileChecks({ database, layers }: Pick<Ground, 'database' | 'layers'>): FileChecks {
-  // What is deleted again may have been lost in between.
+  // A file that is deleted again may have been lost in between.
   const protect = database.prepare(
     "INSERT INTO protected_files (file, owner) VALUES (?, ?) ON CONFLICT (file) DO UPDATE SET state = 'pending'",
   );
@@ -36,7 +36,7 @@ export function openFileChecks({ database, layers }: Pick<Ground, 'database' | '
     });
     if (!handle) return undefined;
     const hash = createHash('sha256');
-    // Piece by piece: others are answered in between.
+    // The file is read piece by piece: others are answered in between.
     for await (const piece of handle.createReadStream()) hash.update(piece);
     return hash.digest('hex');
   }

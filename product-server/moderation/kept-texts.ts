@@ -12,13 +12,13 @@ export interface KeptRow {
   readonly part: CopiedPart;
   readonly target: string;
   readonly author: string | null;
-  /** Null once its author is gone. */
+  /** Null once the author is gone. */
   readonly record: Readonly<Record<string, unknown>> | null;
 }
 
 const text = (value: unknown) => (value === null || value === undefined ? '' : String(value));
 
-/** One criterion of a rating, as words. */
+/** One criterion of a rating, in words. */
 const starsOf = ({ kind, criterion, stars }: Readonly<Record<string, unknown>>): string =>
   `${CRITERIA[kind as RatedKind]?.[text(criterion)]?.label ?? text(criterion)}: ${stars} von 5 Sternen`;
 

@@ -72,7 +72,7 @@ test('what was reported is deleted, read in the archive, and put back with pictu
   const [message, picture] = await reports('Adm');
   assert.deepEqual([message?.target, picture?.target, picture?.preview.files.length], [chatMessage, post, 1]);
   assert.equal(message?.publicTarget.title, 'Alle-Chat');
-  // Chats are the business of fewer.
+  // Fewer operators may see chats.
   assert.equal((await reports('Mod')).length, 1);
   const requestId = newRequestId();
   const answers = [await remove('Adm', picture as ReportedContentItem, requestId)];
@@ -162,12 +162,12 @@ test('reports outlive their subject without a word, open again, and nobody reads
   const closed = (await reports('Adm', 'resolved')).find((each) => each.id === seen?.id);
   assert.equal(closed?.staffNote, 'Zum dritten Mal\nWerbung\nDreimal da');
 
-  // An author's own deletion closes none: somebody should still look.
+  // An author's own deletion closes no report: somebody should still look.
   await ask('Author', 'delete', { id: post });
   assert.equal((await reports('Adm'))[0]?.preview.snapshot, true);
   const ownCase = await detail('Adm', post);
   assert.match(ownCase.restoreReason ?? '', /angenommenen Einspruch/);
-  // Nor does an operator's.
+  // An operator's own deletion of their words closes none either.
   const said = await make('Mod', 'comment', { content: things.post(), parent: null, body: 'Kauft bei mir' });
   await report({ kind: 'comment', target: said });
   assert.equal((await ask('Mod', 'moderation-delete', { kind: 'comment', id: said })).deleted, true);
@@ -314,7 +314,7 @@ test('a guest is known by more than a name that others may have, also once their
   assert.deepEqual([before, await author()], [guestAuthor, guestAuthor]);
   assert.deepEqual(archived.author, { id: guest.person, username: 'Paula' });
 
-  // Taken back while somebody was reporting it.
+  // The message is taken back while somebody reports it.
   const target = things.said(guest);
   server.copies.remove({ kind: 'chat', id: target, by: guest.person, role: 'author' }, () =>
     openMessages(server).remove(GLOBAL_ROOM, target, guest.person),

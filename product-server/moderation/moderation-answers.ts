@@ -41,7 +41,7 @@ const { 'moderation-list': list, 'moderation-delete': remove } = MODERATION_ACTI
 const BY_RIGHT = { 'moderation-list': list, 'moderation-delete': remove };
 
 const view = picklist(PUBLIC_VIEWS);
-/** When the last thing before was published, and its id. */
+/** When the last thing on the page before was published, and its id. */
 const cursor = pipe(string(), regex(/^(?:\d{1,16}-[0-9a-f]{32})?$/));
 
 type ByRight = Pick<ModerationActions, keyof typeof BY_RIGHT>;
@@ -74,7 +74,7 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
       takes: object({ kind: picklist(SHARE_KINDS), target: string(), ...reportFields }),
       run: (what, { member }) => report(what, member),
     },
-    // One store for both: a profile that is reported both ways is reported once.
+    // Both reports have one store: a profile that is reported both ways is reported once.
     'profile-report': {
       takes: object({ user: id, ...reportFields }),
       run: ({ user, ...what }, { member }) => report({ kind: 'user', target: user, ...what }, member),

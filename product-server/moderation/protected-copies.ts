@@ -11,7 +11,7 @@ import { createRestorableFiles, type RestorableFiles } from './restorable-files.
 export interface ProtectedCopies {
   /** Copies the thing, and takes it away: both, or neither. Private things leave no copy. */
   remove<Result>(thing: Removal, take: () => Result): Result;
-  /** Its author, and in which role somebody took it away: "author", or that of an operator. */
+  /** Gives the thing's author, and the role in which somebody took it away: "author", or that of an operator. */
   removal(
     kind: PublicKind,
     id: string,
@@ -25,7 +25,7 @@ interface Removal {
   readonly id: string;
   readonly by: string;
   readonly role: string;
-  /** What operators note about it. */
+  /** What operators note about the removal. */
   readonly reason?: string;
 }
 
@@ -67,7 +67,7 @@ const STEPS = [
       (lower(hex(randomblob(16))), new.kind, new.target, new.account, unixepoch() * 1000);
   END;`,
   'CREATE INDEX protected_copies_target ON protected_copies (target)',
-  // By the number of the first copy, which is the thing itself.
+  // A case has the number of its first copy, which is the thing itself.
   `CREATE TABLE deletion_cases (
     number INTEGER PRIMARY KEY, removal TEXT NOT NULL UNIQUE, kind TEXT NOT NULL, part TEXT NOT NULL,
     status TEXT NOT NULL DEFAULT 'pending', appeal TEXT NOT NULL DEFAULT 'none', restored INTEGER,
@@ -81,13 +81,13 @@ const STEPS = [
   ALTER TABLE protected_files ADD COLUMN state TEXT NOT NULL DEFAULT 'pending';
   CREATE INDEX protected_files_pending ON protected_files (state) WHERE state = 'pending';
   CREATE INDEX rating_names_new ON rating_names (ifnull(created, 0), id);`,
-  // What was put back belongs to both, its place and the archive: only the last of them clears the disk.
+  // A file that was put back belongs to both, its place and the archive: only the last of them clears the disk.
   `DROP TRIGGER protected_files_removed;
   CREATE TRIGGER protected_files_removed AFTER DELETE ON protected_files
     WHEN old.file NOT IN (SELECT id FROM layer_files) BEGIN
     INSERT OR IGNORE INTO layer_stray_files VALUES (old.file);
   END;`,
-  // What others thought of an account goes with it.
+  // Others' stars for an account go with it.
   `CREATE INDEX rating_names_of ON rating_names (target) WHERE kind = 'user';
   CREATE INDEX protected_copies_rating ON protected_copies (record ->> 'target') WHERE kind = 'rating';
   CREATE TRIGGER ratings_forgotten AFTER DELETE ON accounts BEGIN
@@ -124,11 +124,11 @@ export function openProtectedCopies(
   );
   const undo = database.prepare('DELETE FROM protected_copies WHERE removal = ?');
   const close = database.prepare('DELETE FROM deletion_cases WHERE removal = ?');
-  // What operators wrote may speak of them.
+  // Operators' notes may speak of the person.
   const silence = database.prepare(
     `UPDATE deletion_cases SET reason = '', note = '', decision = '' WHERE number IN (${THEIRS})`,
   );
-  // Answers below theirs go along.
+  // Answers below the person's own words go along.
   const empty = database.prepare(
     `UPDATE protected_copies SET author = NULL, record = NULL
       WHERE number IN (${THEIRS} UNION SELECT along.number FROM deletion_cases
@@ -158,7 +158,7 @@ export function openProtectedCopies(
           }
         }
         const result = removeOriginal();
-        // Nothing was taken away.
+        // If nothing was taken away, there is no case.
         if (result === false) {
           undo.run(removal);
           close.run(removal);

@@ -4,11 +4,11 @@ import { MODERATION_PAGE } from '../../app/shared/moderation/moderation-actions.
 import type { PublicKind, PublicPart } from '../../app/shared/moderation/public-parts.ts';
 import { isPublicPost } from '../people/rights.ts';
 
-/** Of one thing. */
+/** How many files are shown of one thing. */
 export const FILES_SHOWN = 20;
-/** Of what stands in for a missing title. */
+/** In characters: how much of a text stands in for a missing title. */
 export const EXCERPT = 160;
-/** In characters. */
+/** In characters: how much of a text is shown. */
 const BODY = { listed: 600, whole: 20_000 };
 
 const files = (
@@ -19,14 +19,14 @@ const typeOfFile = `CASE WHEN mime GLOB 'video/*' THEN 'video' WHEN mime GLOB 'i
 
 interface Source {
   readonly from: string;
-  /** Everybody can see it. */
+  /** The condition for everybody to see the thing. */
   readonly where: string;
   readonly type: string;
-  /** What `public-parts.ts` calls it, where that isn't its kind. */
+  /** The name of the part in `public-parts.ts`, where that isn't the kind. */
   readonly part?: string;
   readonly created?: string;
   readonly author: string;
-  /** Of who has no account. */
+  /** The name of an author who has no account. */
   readonly name?: string;
   readonly title?: string;
   readonly body?: string;
@@ -34,13 +34,13 @@ interface Source {
   readonly url?: string;
   readonly files?: string;
   readonly more?: string;
-  /** Has something of this media type. */
+  /** The condition for the thing to have something of this media type. */
   readonly media?: string;
-  /** Is about one thing. */
+  /** The condition for the stars to be for one thing. */
   readonly rated?: string;
-  /** The id of what it is about, by which it is found as well. */
+  /** The id of the thing that the stars are for, by which they are found as well. */
   readonly above?: string;
-  /** Where its title and body stand in small letters already. */
+  /** The condition for a word to stand in title and body, where these are kept in small letters. */
   readonly words?: (word: string) => string;
 }
 
@@ -133,15 +133,18 @@ const allowed = (kind: PublicKind, { part = `'${kind}'` }: Source, parts: string
   // The plus keeps SQLite from looking for types first: the newest would have to be sorted out of all.
   `+${part} IN (SELECT value FROM json_each(${parts}))`;
 
-/** After the other values, each word that is looked for has two: as it is, and as a pattern. */
+/** Behind the other values, each word that is looked for has two: the word as it is, and as a pattern. */
 const FIRST_WORD = 9;
 
-/** The word stands among its own, or is its id, its author's name or id, or where it was published. */
+/**
+ * The condition for a word to stand among the thing's own, or to be its id, its author's name or id, or where it was
+ * published.
+ */
 function holds({ author, name, title, body, url, words, above }: Source, at: number): string {
   const [word, pattern] = [`?${FIRST_WORD + 2 * at}`, `?${FIRST_WORD + 2 * at + 1}`];
   const texts = words === undefined ? [name, title, body, url] : [url];
   const conditions = texts.flatMap((text) => (text === undefined ? [] : [`${text} GLOB ${pattern}`]));
-  // Few addresses are written otherwise than they are read.
+  // Few addresses are written otherwise than people read them.
   if (url !== undefined)
     conditions.push(`((${url} GLOB '*xn--*' OR ${url} GLOB '*[%]*') AND instr(readable(${url}), ${word}) > 0)`);
   const whose = `${author} = ${word} OR ${author} IN (SELECT id FROM accounts WHERE username GLOB ${pattern})`;
@@ -149,7 +152,7 @@ function holds({ author, name, title, body, url, words, above }: Source, at: num
   return `(${[ids, whose, ...(words === undefined ? [] : [words(word)]), ...conditions].join(' OR ')})`;
 }
 
-/** All letters in their small and their large form: SQLite itself knows only those of English. */
+/** Gives each letter in its small and its large form: SQLite itself knows only those of English. */
 const patternOf = (word: string): string =>
   `*${Array.from(word, (letter) => {
     const [small, large] = [letter.toLowerCase(), letter.toUpperCase()];
@@ -177,12 +180,12 @@ const SINGLE = Object.fromEntries(
 ) as Readonly<Record<PublicKind, string>>;
 
 export interface Narrowed {
-  /** What comes after the thing that was published then and has this id. */
+  /** The list goes on behind the thing that was published then and has this id. */
   readonly before: readonly [created: number, id: string];
   readonly offset?: number;
-  /** In small letters: each of them is found. */
+  /** The words are in small letters, and each has to be found. */
   readonly words?: readonly string[];
-  /** Only the stars of one thing. */
+  /** If given, only stars for this thing are listed. */
   readonly rated?: readonly [kind: string, target: string];
 }
 

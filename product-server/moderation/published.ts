@@ -36,7 +36,7 @@ const KINDS: Readonly<Record<PublicView, readonly PublicKind[]>> = {
   'profile-comment': ['profile-comment'],
   'profile-media': ['profile-media'],
 };
-/** Anyone who may see one of these may ask for the view. */
+/** Anyone who may see one of these parts may ask for the view. */
 const PARTS: Readonly<Partial<Record<PublicView, readonly PublicPart[]>>> = {
   all: ['post'],
   content: ['post', 'review', 'image', 'video'],
@@ -47,7 +47,7 @@ const allowed = ({ parts }: Scope, view: PublicView) =>
 const meanOf = ({ ratings }: PublicItem): number | undefined =>
   ratings && ratings.reduce((sum, { stars }) => sum + stars, 0) / ratings.length;
 
-/** After everything that there is. */
+/** Behind this place comes everything that there is. */
 const NEWEST = [Number.MAX_SAFE_INTEGER, ''] as const;
 
 export function createPublished(ground: Ground): (asked: ListRequest, scope: Scope) => Promise<Listed> {
@@ -61,7 +61,7 @@ export function createPublished(ground: Ground): (asked: ListRequest, scope: Sco
     const displayName = displayNameOf(account, people.profiles.of(account), membership.badges.of(id));
     return { username, publicAuthor: { id, displayName, username } };
   }
-  /** What the stars are for, and how many of them. */
+  /** Tells what the stars are for, and how many they are. */
   function starsOf(row: Rows[number]): Pick<PublicItem, 'title' | 'ratings'> {
     const kind = row.type as RatedKind;
     const { title = '', body = '' } = shared(`rating-${kind}`, String(row.rated), undefined) ?? {};
@@ -90,7 +90,9 @@ export function createPublished(ground: Ground): (asked: ListRequest, scope: Sco
     };
   }
 
-  /** As operators read it in the Control Room: of many that are called the same, each says what it is about. */
+  /**
+   * Gives the thing as operators read it in the Control Room: many are called the same, so each says what it is about.
+   */
   function consoleItemOf(row: Rows[number]): PublicItem {
     const item = itemOf(row);
     const { kind, title, context = '', url } = item;
@@ -101,7 +103,7 @@ export function createPublished(ground: Ground): (asked: ListRequest, scope: Sco
   }
 
   async function rowsOf(view: PublicView, wanted: Narrowed, scope: Scope): Promise<Rows> {
-    // What goes through everything takes its time apart from the rest.
+    // A search for words goes through everything, and takes its time apart from the rest.
     const read = wanted.words?.length ? scan : search;
     const narrowed = { ...wanted, parts: scope.parts, media: view === 'image' || view === 'video' ? view : '' };
     const lists = await Promise.all(KINDS[view].map((kind) => read(...listOf(kind, narrowed))));

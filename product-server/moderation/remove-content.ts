@@ -9,7 +9,7 @@ import { scopeOf } from './scope.ts';
 
 const missingContent = () => new Refused('Dieser Inhalt ist nicht mehr da.', 404);
 
-/** The note is for the archive. What was reported about it, and about what went along, is done. */
+/** Removes a thing. The reason is for the archive. Reports about it, and about what went along, are done then. */
 export type RemoveContent = (
   thing: { readonly kind: PublicKind; readonly id: string; readonly reason?: string },
   operator: Pick<ActingOperator, 'member' | 'rights' | 'afterwards'>,
@@ -30,7 +30,7 @@ export function createRemoveContent(ground: Ground, closeReports: (removal: stri
     const account = String(row.account);
     if (Object.keys(layers.ratings.mine(what, account)).length === 0) return false;
     layers.ratings.rate(what, account, {});
-    // Its words don't stand without their stars.
+    // The words that belong to the stars don't stand without them.
     if (what.kind === 'website') layers.reviews.remove(what.target, account);
     return true;
   }
@@ -55,7 +55,7 @@ export function createRemoveContent(ground: Ground, closeReports: (removal: stri
 
   return ({ kind, id, reason = '' }, operator) => {
     const { member, rights, afterwards } = operator;
-    // Whatever somebody deletes it from, such as a report.
+    // This right is needed wherever somebody deletes a thing from, such as a report.
     if (!rights.effective['moderation-delete']) throw forbidden();
     const type = kind === 'content' ? typeOf.get(id)?.type : '';
     if (type === undefined) throw missingContent();
@@ -65,7 +65,8 @@ export function createRemoveContent(ground: Ground, closeReports: (removal: stri
     if (!taken) throw missingContent();
     if (typeof taken === 'function') afterwards(taken);
     const removal = copies.removal(kind, id);
-    // Of chat messages, somebody looks first whether they are gone everywhere; at one's own things, somebody else.
+    // For chat messages, somebody looks first whether they are gone everywhere; for one's own things, somebody else
+    // decides.
     if (removal && kind !== 'chat' && removal.author !== self) closeReports(removal.id);
     afterwards(() => void layers.files.cleanUp().catch(console.error));
   };

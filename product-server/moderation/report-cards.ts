@@ -21,7 +21,7 @@ import { createSharedItems } from '../sharing/public-items.ts';
 import { createReportedThings } from './reported-things.ts';
 import { type Scope, scopeOf, within } from './scope.ts';
 
-/** There is one store of them. */
+/** The name of the only store of reports. */
 export const SOURCE = 'tivora';
 const BODY = 1200;
 const WAITING_STATES: readonly ReportState[] = ['open', 'working'];
@@ -30,13 +30,16 @@ export const WAITING = "status IN ('open', 'working')";
 const THREAT: ReportCategory = 'violence';
 const DECISIONS_SHOWN = 5;
 
-/** For queries: those of the same thing that wait, as `seen` of `OtherReports` tells them. What comes later isn't among them. */
+/**
+ * For queries: the reports of the same thing that wait, as `seen` of `OtherReports` tells them. Later ones aren't among
+ * them.
+ */
 export const othersSeen = (kind: string, target: string, id: string, upTo: string): string =>
   `(SELECT concat_ws('-', ifnull(max(number), 0), count(*), ifnull(max(changed), 0)) FROM reports AS other
     WHERE other.target = ${target} AND other.kind = ${kind} AND other.id <> ${id} AND ${WAITING} AND number <= ${upTo})`;
 
 const MINE = within('part', 'author', '?1', '?2');
-/** Of the thing, as far as reports about it wait. What is decided comes after it all, the newest first. */
+/** The order of reports: by what waits about their things. Decided reports come after all that, the newest first. */
 const WEIGHT = ['threat', 'waiting', 'newest', 'number'] as const;
 const ORDER = WEIGHT.map((name) => `${name} DESC`).join(', ');
 const LIST = `WITH things AS MATERIALIZED (
@@ -87,7 +90,9 @@ interface ListedRow extends ReportRow {
   readonly decided: string;
 }
 
-/** Of all that the card shows of the report itself: whatever happens to the thing doesn't outdate it. */
+/**
+ * The version covers all that the card shows of the report itself: whatever happens to the thing doesn't outdate it.
+ */
 export const versionOf = ({ status, category, note, details, title, body, created }: ReportRow): string =>
   fingerprintOf(status, category, note, details, title, body, created);
 
@@ -96,11 +101,11 @@ export interface ReportCards {
     wanted: { readonly status: ReportFilter; readonly category: string; readonly cursor: string },
     operator: Pick<Operator, 'member' | 'rights'>,
   ): Promise<{ readonly items: ReportedContentItem[]; readonly nextCursor: string | null }>;
-  /** Things that wait for somebody, each once, and all reports of them. */
+  /** Counts the things that wait for somebody, each once, and all reports of them. */
   count(scope: Scope): Promise<{ readonly count: number; readonly entries: number }>;
 }
 
-/** Why it can't be taken away from a report, for what has other ways. */
+/** Tells why a thing of this kind can't be deleted from a report, where there is another way. */
 export const refusalOf = (kind: string): string | undefined => {
   if (kind === 'chat') return 'Chatnachrichten werden über „Chatnachricht prüfen & moderieren“ gelöscht.';
   if (kind === 'user') return 'Konten werden in der Nutzerverwaltung gesperrt.';
@@ -110,7 +115,7 @@ export const refusalOf = (kind: string): string | undefined => {
   return undefined;
 };
 
-/** What the operator lacks to delete anything from here. */
+/** Tells which right the operator lacks to delete anything from here. */
 const missingRight = ({ rights: { effective } }: Pick<Operator, 'rights'>): string | undefined => {
   const missing = (['moderation-delete', 'admin-content-report-delete'] as const).find((right) => !effective[right]);
   return missing && `Zum Löschen fehlt dir das Recht „${SERVER_ACTIONS[missing].label}“.`;
@@ -134,7 +139,7 @@ export function createReportCards(ground: Ground): ReportCards {
       joined: seconds(account.created),
     };
   }
-  /** For operators who can't shut people out themselves: who can. */
+  /** Tells operators who can't shut people out themselves who can. */
   function whoRestricts(): string {
     const able = operators.roles.all().filter(({ effective }) => effective['admin-restrict']);
     const names = able.slice(0, NAMED).map(({ username }) => username);

@@ -23,7 +23,7 @@ export interface ReportHandling {
   resolve(wanted: In<'admin-content-report-chat-resolve'>, operator: ActingOperator): void;
 }
 
-/** What was deleted elsewhere needs no report any more. */
+/** Closes reports about what was deleted elsewhere. */
 export function createReportClosing({
   database,
   clock,
@@ -65,7 +65,7 @@ export function createReportHandling(ground: Ground, removeContent: RemoveConten
       const about = [row.kind, row.target, row.id, Number(seen?.split('-')[0] ?? 0)] as const;
       const isSeen = !seen || findOthersSeen.get(...about)?.seen === seen;
       const decided = seen ? Number(decideOthers.run(status, clock.now(), ...about).changes) : 0;
-      // After a lost answer it comes again.
+      // After a lost answer, the same change comes again.
       if (isDone && decided === 0) return;
       if (versionOf(row) !== version || !isSeen) throw changedMeanwhile();
       if (!isDone) write(row, status, note);

@@ -20,7 +20,7 @@ const STEPS = [
     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, request TEXT NOT NULL, duplicate INTEGER NOT NULL,
     PRIMARY KEY (account, request)
   ) WITHOUT ROWID;`,
-  // What operators make of them. Reports about an account outlive it, without a word of text.
+  // Reports keep what operators make of them. Those about an account outlive it, without a word of text.
   `ALTER TABLE reports RENAME TO reports_before;
   CREATE TABLE reports (
     number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, status TEXT NOT NULL DEFAULT 'open',

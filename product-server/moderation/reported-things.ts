@@ -9,13 +9,19 @@ export interface PublicThing {
 
 export interface ReportedThings {
   partOf(kind: string, target: string): PublicPart;
-  /** Of a chat message, also of a deleted one: its room, the page that it is about, and what its author was called. */
+  /**
+   * Where a chat message was said, also a deleted one: its room, the page that this is about, and what the author was
+   * called.
+   */
   placeOf(kind: string, target: string): Readonly<Record<'room' | 'url' | 'name', string | null>>;
-  /** Guests who have said it, also once it is deleted. They may be called otherwise by now. */
+  /** The guest who said a message, also once it is deleted. They may be called otherwise by now. */
   guestOf(message: string): { readonly id: string } | undefined;
-  /** People, pages and the ratings of a thing can't be taken away. What is gone has its own id. */
+  /**
+   * Gives what can be taken away. People, pages and the ratings of a thing can't. A thing that is gone still has its id
+   * here.
+   */
   thing(kind: string, target: string): PublicThing | undefined;
-  /** Also what only some may see today. */
+  /** Tells whether the thing is there, also when only some may see it today. */
   exists(thing: PublicThing): boolean;
 }
 
@@ -54,7 +60,7 @@ export function createReportedThings({ database }: Pick<Ground, 'database'>): Re
     guestOf: (message) => findGuest.get(message) as { readonly id: string } | undefined,
     thing(kind, target) {
       if (kind !== 'media') return existenceChecks.has(kind) ? { kind: kind as PublicKind, id: target } : undefined;
-      // In a Second Layer it goes with what it was published with.
+      // A file in a Second Layer goes with the item that it was published with.
       const content = findPublication.get(target)?.content;
       return content ? { kind: 'content', id: String(content) } : { kind: 'profile-media', id: target };
     },

@@ -31,7 +31,7 @@ export function createReporting(ground: Ground): AddReport {
   const { database, clock, accounts } = ground;
   const find = createSharedItems(ground);
   const { partOf, placeOf } = createReportedThings(ground);
-  // Its author may take it back while somebody says what is wrong with it.
+  // The author may take the thing back while somebody says what is wrong with it.
   const findTakenBack = database.prepare(
     `SELECT ifnull(author, '') AS author, ifnull(record ->> 'title', '') AS title,
       ifnull(record ->> 'body', record ->> 'text') AS body FROM protected_copies
@@ -49,12 +49,12 @@ export function createReporting(ground: Ground): AddReport {
   const insert = database.prepare(`INSERT INTO reports
     (id, reporter, kind, part, target, author, category, details, title, body, files, room, name, created, changed)
     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?14, ?14)`);
-  // Among the newest once more.
+  // A report that is opened again stands among the newest.
   const reopen = database.prepare(
     `UPDATE reports SET status = 'open', number = (SELECT max(number) + 1 FROM reports), category = ?, details = ?,
       title = ?, body = ?, files = ?, created = ?6, changed = ?6 WHERE id = ?7`,
   );
-  // They tell nothing of anybody any more, but that it was reported, and why.
+  // Reports about somebody who has left tell only that something was reported, and why.
   const silence =
     database.prepare(`UPDATE reports SET status = 'resolved', note = '', details = '', title = '', body = '',
     files = '[]', name = NULL, changed = ? WHERE author = ?`);
@@ -68,7 +68,7 @@ export function createReporting(ground: Ground): AddReport {
       if (earlierRequest.duplicate === 0) reword.run(category, details, member.id, kind, target);
       return answer(earlierRequest.duplicate === 1);
     }
-    // Blocked people can be reported, too.
+    // Things of blocked people can be reported, too.
     const item =
       find(kind, target, undefined) ?? (findTakenBack.get(kind, target) as unknown as ReportedContent | undefined);
     if (!item) throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
@@ -82,7 +82,7 @@ export function createReporting(ground: Ground): AddReport {
       remember.run(member.id, requestId, earlierReport ? 1 : 0);
       const { author, title, body, files = [] }: ReportedContent = item;
       const words = [category, details, title, body, JSON.stringify(files)] as const;
-      // Somebody looks at it again: that is what the answer says.
+      // If the report was closed, somebody looks at it again: that is what the answer says.
       const isClosed = earlierReport?.status === 'resolved' || earlierReport?.status === 'dismissed';
       if (isClosed) reopen.run(...words, now, String(earlierReport.id));
       if (earlierReport) return;

@@ -1,18 +1,21 @@
-// How much of what an account deleted stays on the disk, to be restored: the newest, up to a limit. What speaks against
-// its author isn't theirs to push out, however much they delete.
+// How much of what an account deleted stays on the disk, to be restored: the newest, up to a limit. Whatever speaks
+// against the author isn't theirs to push out, however much they delete.
 import type { Ground } from '../endpoint.ts';
 
-/** Bytes of each account. */
+/** In bytes, for each account. */
 const MOST_KEPT = 100_000_000;
 
-/** Reported, or under appeal. A picture is reported with the profile post in which it stood. */
+/**
+ * The condition for a removal to be reported, or under appeal. A picture is reported with the profile post in which it
+ * stood.
+ */
 const IS_HELD = `appeal IN ('requested', 'reviewing', 'accepted') OR EXISTS (
   SELECT 1 FROM protected_copies AS along JOIN reports ON reports.target IN (along.target, along.record ->> 'post')
     WHERE along.removal = deleted.removal AND reports.status <> 'dismissed')`;
 
 /**
- * Whole removals, as nothing comes back without all of its files. Those by operators come first, so that no author
- * deletes enough to lose them.
+ * The removals beyond the limit. They count whole, as nothing comes back without all of its files. Those by operators
+ * come first, so that no author deletes enough to lose them.
  */
 const BEYOND = `WITH deleted AS (
     SELECT removal, cases.number, role, appeal, sum(record ->> 'size') AS size
@@ -24,9 +27,12 @@ const BEYOND = `WITH deleted AS (
   ) WHERE total > ${MOST_KEPT}`;
 
 export interface RestorableFiles {
-  /** Soon after a deletion, and beside the main thread: somebody may have deleted thousands of files. */
+  /**
+   * Clears an account's oldest files soon after a deletion, and beside the main thread: somebody may have deleted
+   * thousands.
+   */
   clearOldest(owner: string): void;
-  /** For deletions whose turn hadn't come when the server ended. */
+  /** Clears for deletions whose turn hadn't come when the server ended. */
   clearAll(): Promise<void>;
 }
 

@@ -11,9 +11,9 @@ import type { KeptRow } from './kept-texts.ts';
 type CopiedRecord = Readonly<Record<string, unknown>>;
 
 export interface Restoring {
-  /** Why it can't come back; nothing where it can. */
+  /** Tells why the thing can't come back; nothing where it can. */
   refusal(rows: readonly KeptRow[]): string | undefined;
-  /** Within a transaction, and only without a refusal. */
+  /** Has to run within a transaction, and only where there is no refusal. */
   restore(rows: readonly KeptRow[]): void;
 }
 
@@ -64,10 +64,10 @@ export function createRestoring({ database, accounts, people, layers }: Ground):
   const recordsOf = (rows: readonly KeptRow[], part: KeptRow['part']) =>
     rows.flatMap((row) => (row.part === part && row.record ? [row.record] : []));
 
-  /** A thing of a Second Layer with all that belongs to it. */
+  /** Puts back a thing of a Second Layer with all that belongs to it. */
   function putContents(rows: readonly KeptRow[]): void {
     for (const row of recordsOf(rows, 'content')) {
-      // Its stars may have changed since.
+      // The stars for the page may have changed since.
       const stars = row.type === 'review' ? starsBy('website', row.layer, row.author) : undefined;
       toLayers.content(stars === undefined ? row : { ...row, rating: stars });
     }

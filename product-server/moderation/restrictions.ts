@@ -9,18 +9,18 @@ import { seconds } from '../seconds.ts';
 
 export interface Restriction {
   readonly reason: string;
-  /** Null until it is lifted. */
+  /** When the restriction ends; null while it has no end. */
   readonly until: number | null;
 }
 
 export interface Restrictions {
   of(person: string): Restriction | undefined;
-  /** Whom to let in again, for this person to be let in: a guest may be out because of one account alone. */
+  /** Gives whom to let in again, for this person to be let in: a guest may be out because of one account alone. */
   liftedAt(person: string): string;
   refuse(person: string): void;
-  /** In place of an earlier one. Gives everybody whom it concerns. */
+  /** Shuts somebody out, in place of an earlier restriction. Gives everybody whom it concerns. */
   add(person: string, restriction: Restriction): readonly string[];
-  /** Also what holds for a guest because of an account, and what was closed besides. */
+  /** Lifts all that keeps the person out: what holds for a guest because of an account, and closed networks, too. */
   lift(person: string): void;
 
   /** Where somebody comes from, as a mark that tells nobody the address. */
@@ -30,7 +30,7 @@ export interface Restrictions {
   isClosed(network: string): boolean;
 }
 
-/** As operators read it. */
+/** The restriction as operators read it. */
 export const blockIn = (restriction: Restriction | undefined): { readonly block?: Block } => {
   if (!restriction) return {};
   const { reason, until } = restriction;

@@ -16,6 +16,6 @@ export const scopeOf = ({ member, rights }: Pick<Operator, 'member' | 'rights'>)
 export const isWithin = ({ parts, self }: Scope, part: unknown, author: unknown): boolean =>
   parts.includes(part as PublicPart) && (author === null || author !== self);
 
-/** The same for queries that get the parts as a JSON list, and `self`. */
+/** The same condition for queries, which get the parts as a JSON list, and `self`. */
 export const within = (part: string, author: string, parts: string, self: string): string =>
   `${part} IN (SELECT value FROM json_each(${parts})) AND ${author} IS NOT ${self}`;
