@@ -19,7 +19,7 @@ export function pagesAnswers(ground: Ground): Answers<PagesActions, typeof PAGES
   return {
     'saved-pages': { takes: object({}), run: (_, { member }) => pages.of(member.id) },
     'saved-pages-save': {
-      // Whatever it holds becomes a sound document.
+      // Whatever the document holds becomes a sound one.
       takes: object({ document: custom<SavedPagesDocument>(isRecord), expectedRevision: string() }),
       run: ({ document, expectedRevision }, { member }) => pages.save(member.id, document, expectedRevision),
     },

@@ -75,7 +75,7 @@ test('favourites are known by one form of their address, the newest first, and h
     [answers.filter(({ status }) => status === 200).length, [...refusals].map((text) => /zu lang/.test(String(text)))],
     [129, [true]],
   );
-  // From before each was kept with the name of its layer.
+  // Older favourites were kept without the id of their layer.
   const before = (await reader('favorites')).items;
   reader.database.exec('UPDATE favourites SET layer = NULL');
   assert.deepEqual((await reader('favorites')).items, before);

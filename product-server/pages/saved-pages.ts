@@ -29,7 +29,7 @@ export function openSavedPages({ database, pause }: Pick<Ground, 'database' | 'p
   return {
     of(account) {
       const { document, revision } = read.get(account) ?? {};
-      // It was made sound when it was saved.
+      // The document was made sound when it was saved.
       return revision
         ? { document: JSON.parse(String(document)), revision: String(revision) }
         : { document: normalize({}), revision: '' };
@@ -40,7 +40,7 @@ export function openSavedPages({ database, pause }: Pick<Ground, 'database' | 'p
       const revision = newId();
       begin.run(account);
       if (write.run(text, revision, account, expected).changes === 0) {
-        // Only its answer was lost.
+        // The list may be saved already, and only the answer was lost.
         const stored = read.get(account);
         if (stored?.document === text) return { document, revision: String(stored.revision) };
         throw new Refused(

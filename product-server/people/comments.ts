@@ -22,7 +22,7 @@ export interface ProfileComments {
   ): Promise<PeopleActions['profile-comments']['out']>;
   add(comment: PeopleActions['profile-comment']['in'], member: Member): string;
   change(id: string, body: string, member: Member, since?: string): void;
-  /** Its author may, and the post's. Tells whether it was still there. */
+  /** The comment's author may remove it, and the post's. Tells whether it was still there. */
   remove(id: string, member: Member): boolean;
 }
 
@@ -78,7 +78,7 @@ export function createProfileComments(
       const { author } = rights.post(post, member.id);
       const made = madeBefore.by(member.id, requestId);
       if (made !== undefined) {
-        // Deleted since, it stays away.
+        // If the comment was deleted since, it stays away.
         if (byId.get(made) && !madeBefore.isSame(member.id, requestId, body)) {
           change(made, body, member);
           madeBefore.remember(member.id, requestId, made, body);

@@ -17,9 +17,9 @@ const PAGES = `${ALL} ORDER BY CASE relationship WHEN 'incoming' THEN 0 WHEN 'ou
   LIMIT ${PAGE + 1} OFFSET ?2`;
 const FRIENDS = `${ALL} WHERE relationship = 'friends' ORDER BY username`;
 
-/** Parameters with what somebody looks for. */
+/** Names of parameters with what somebody looks for. */
 const WORDS = /^(?:q|query|search(?:_?(?:query|term|text|word))?|such(?:e|begriff|wort)|keywords?)$/i;
-/** The same, where a site shows what it found: elsewhere these names mean anything. */
+/** More such names, for pages on which a site shows what it found: elsewhere they mean anything. */
 const WORDS_THERE = /^(?:k|p|s|text|wd|_nkw)$/i;
 const RESULTS = /\/(?:search|suche|results?|find|s(?:ch)?)(?:[./]|$)/i;
 
@@ -29,7 +29,7 @@ function isSearch(address: string): boolean {
   return [...searchParams].some(([name, value]) => value !== '' && (WORDS.test(name) || there?.test(name)));
 }
 
-/** Friends learn where somebody is, and not what they search for; nor what an older app still takes for public. */
+/** Friends learn where somebody is, but not what they search for, nor what an older app still takes for public. */
 const mayTell = (address: string) => layerFor(address) !== null && !isSearch(address);
 
 export interface Friends {

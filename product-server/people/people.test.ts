@@ -319,7 +319,7 @@ test('whoever is blocked is missing from everything that the blocker reads', asy
   const shared = (items as ProfilePost[]).map((post) => post.shared);
   assert.deepEqual(shared, [{ unavailable: true }, { unavailable: true }], 'nor does anybody bring their words back');
 
-  // Their name left the chats with their words: nothing else leads back to them.
+  // The guest's name left the chats with their words: nothing else leads back to them.
   server.guests.came(guest.person, '');
   server.guests.calls(guest.person, guest.name);
   const guests = async () => (await mira.ask('blocked', {})).guests;

@@ -8,14 +8,14 @@ export interface NewPost {
   readonly audience: Audience;
   readonly body: string;
   readonly files?: readonly string[];
-  /** What it shares. */
+  /** What the post shares. */
   readonly kind?: string;
   readonly target?: string;
 }
 
 export interface Posts {
   add(post: NewPost): string;
-  /** Tells whether it was still there, as the next one does. */
+  /** Tells whether the post was still there. `removeComment` does so for a comment. */
   remove(id: string): boolean;
   removeComment(id: string): boolean;
   /** The post stands there without this file. */

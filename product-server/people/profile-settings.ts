@@ -13,7 +13,7 @@ const PRIVATE: readonly ProfileField[] = ['firstName', 'lastName', 'birthDate', 
 const each = <Value>(value: (field: ProfileField) => Value) =>
   Object.fromEntries(PROFILE_FIELDS.map((field) => [field, value(field)])) as Record<ProfileField, Value>;
 
-/** Until the account chooses. Its postal address is nobody's business: city and country start empty. */
+/** The settings until the account chooses. Its postal address is nobody's business: city and country start empty. */
 const startOf = ({ profile }: Account): ProfileSettings => ({
   displayNameMode: 'username',
   fields: { ...each(() => ''), birthDate: profile.birthDate },

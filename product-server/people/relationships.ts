@@ -8,13 +8,13 @@ export interface Relationships {
   /** What the other one is to the reader. */
   of(reader: string, other: string): Relationship;
   areFriends(one: string, other: string): boolean;
-  /** Whichever of them did it. */
+  /** Whether one of them has blocked the other. */
   areBlocked(one: string, other: string): boolean;
-  /** Gives what changed: the one who was asked, or accepted, hears of it. */
+  /** Gives what changed: the other one is told that they were asked, or accepted. */
   change(member: string, other: string, operation: FriendshipOperation): 'asked' | 'accepted' | undefined;
 }
 
-/** What an operation does by what there is; it is refused where it doesn't fit. */
+/** What an operation does, by how the two stand now. It is refused where it doesn't fit. */
 const EFFECTS: Readonly<
   Record<FriendshipOperation, Readonly<Partial<Record<Relationship, 'ask' | 'befriend' | 'part' | 'nothing'>>>>
 > = {

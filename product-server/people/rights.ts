@@ -10,9 +10,9 @@ export interface Post {
 }
 
 export interface PeopleRights {
-  /** What the reader gets of this person's; nothing between blocked people. */
+  /** Gives the audiences to which the reader belongs on this person's profile; none between blocked people. */
   audiences(owner: string, reader: string | undefined): readonly Audience[];
-  /** What the reader may not see answers like what doesn't exist. */
+  /** Refuses a post that the reader may not see like one that doesn't exist. */
   post(id: string, reader: string | undefined): Post;
   maySeeFile(file: StoredFile, reader: string | undefined): boolean;
 }

@@ -6,7 +6,7 @@ import { inTransaction } from '../migrations.ts';
 import { refuseOutdated } from '../refuse-outdated.ts';
 
 export interface SaveProfile {
-  /** All of it, or nothing. */
+  /** Saves all of the profile, or nothing. */
   save(settings: ProfileSettings, member: Member, since?: string): void;
 }
 

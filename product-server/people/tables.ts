@@ -59,7 +59,7 @@ const STEPS = [
   CREATE TABLE people_release_mail (
     account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE
   ) WITHOUT ROWID;`,
-  // One memory for all that requests made.
+  // All subjects share one memory of what requests made.
   `INSERT OR IGNORE INTO made_before (account, request, made) SELECT account, request, post FROM people_requests;
   DROP TABLE people_requests;`,
   // A click that blocks somebody by mistake costs no friendship: it comes back with the last block between them.
@@ -77,7 +77,7 @@ const STEPS = [
     UPDATE people_friendships SET aside = 0 WHERE (asker = substr(old.owner, 3) AND asked = substr(old.target, 3))
       OR (asker = substr(old.target, 3) AND asked = substr(old.owner, 3));
   END;`,
-  // For anyone who looks through all that is public, the newest first.
+  // These indexes are for anyone who looks through all that is public, the newest first.
   `CREATE INDEX people_posts_newest ON people_posts (created, id) WHERE audience = 'public';
   CREATE INDEX people_comments_newest ON people_comments (created, id);`,
   "ALTER TABLE people_release_mail ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",

@@ -50,7 +50,7 @@ export function createTimeline(
   const timeline: Timeline = {
     save({ id: changedId, body, audience, files, requestId, since }, member) {
       const made = changedId === undefined ? madeBefore.by(member.id, requestId) : undefined;
-      // Deleted since, it stays away.
+      // If the post was deleted since, it stays away.
       if (made !== undefined && !byId.get(made)) return made;
       const said = [body, audience, files];
       if (made !== undefined && madeBefore.isSame(member.id, requestId, ...said)) return made;
@@ -74,7 +74,7 @@ export function createTimeline(
         });
       }
       if (made !== undefined) madeBefore.remember(member.id, requestId, made, ...said);
-      // Nobody has edited what is merely sent again.
+      // A post that is merely sent again counts as edited by nobody.
       if (earlierPost.audience === audience && earlierPost.body === body && earlierPost.files === list) return id;
       refuseOutdated(since, earlierPost.audience, earlierPost.body, filesOf(earlierPost));
       inTransaction(database, () => {
@@ -88,7 +88,7 @@ export function createTimeline(
     share({ kind, target, body, audience, requestId }, member) {
       const made = madeBefore.by(member.id, requestId);
       if (made !== undefined) {
-        // It has its newest words, whatever became of the original. Deleted since, it stays away.
+        // The post gets its newest words, whatever became of the original. If it was deleted since, it stays away.
         const before = byId.get(made);
         if (before && !madeBefore.isSame(member.id, requestId, body, audience)) {
           timeline.save({ id: made, body, audience, files: filesOf(before) }, member);
@@ -104,7 +104,7 @@ export function createTimeline(
       });
     },
     remove(id, member) {
-      // What isn't there any more stays away.
+      // If the post isn't there any more, it stays away.
       if (!byId.get(id)) return;
       ownPost(id, member);
       posts.remove(id);

@@ -19,7 +19,8 @@ const POST = `SELECT author, username, '' AS title, body, ${FILES('post = item.i
   FROM people_posts AS item JOIN accounts ON accounts.id = author WHERE item.id = ? AND audience = 'public'`;
 
 /**
- * `beside`, as lists of blocked people name them: whose post a comment stands below, and who spoke without an account.
+ * The queries. Some give people `beside` the author, named as in lists of blocked people: whose post a comment stands
+ * below, and who spoke without an account.
  */
 const QUERIES: Readonly<Record<ShareKind, string>> = {
   user: USER,
@@ -46,8 +47,8 @@ const QUERIES: Readonly<Record<ShareKind, string>> = {
 const hostOf = (url: string | undefined) => URL.parse(url ?? '')?.hostname ?? '';
 
 /**
- * Nothing once it isn't public any more, or when the reader wants to hear nothing of its author, nor of whose post it
- * stands below.
+ * Finds a shared thing. Gives nothing once it isn't public any more, or when the reader wants to hear nothing of its
+ * author, nor of whose post it stands below.
  */
 export type FindShared = (
   kind: ShareKind,

@@ -23,7 +23,7 @@ export function shareAnswers(
   const { database } = ground;
   const { pages, contents, files } = ground.layers;
   const find = createSharedItems(ground);
-  // Of those before it, only what the reader sees counts.
+  // Among the comments before this one, only those that the reader sees count.
   const comment = database.prepare(
     `SELECT content AS item, (SELECT count(*) FROM layer_comments WHERE content = said.content AND number < said.number
       AND (author IS NULL OR author NOT IN ${BLOCKED})) AS position FROM layer_comments AS said WHERE id = ?2`,
@@ -47,7 +47,7 @@ export function shareAnswers(
     item,
     ...more,
   });
-  /** With the start of the page that holds it. */
+  /** Gives the comment with the start of the page that holds it. */
   function targetOfComment(row: Readonly<Record<string, unknown>> | undefined, comment: string) {
     const position = Number(row?.position);
     return [String(row?.item), { comment, commentsOffset: position - (position % COMMENT_PAGE) }] as const;
@@ -60,7 +60,7 @@ export function shareAnswers(
   function chat(id: string): LayerTarget {
     const row = message.get(id);
     if (row?.room === GLOBAL_ROOM) return { type: 'public-chat', scope: 'global', url: '', id };
-    // Older ones don't know any more where they were said.
+    // Older messages don't know any more where they were said.
     if (!row?.url) throw sharedItemGone();
     return { type: 'public-chat', scope: row.scope === 'site' ? 'site' : 'page', url: String(row.url), id };
   }

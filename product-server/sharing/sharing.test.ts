@@ -55,7 +55,7 @@ test('a link leads guests to everything public, and to nothing else', async () =
     if (!target) assert.equal(resolved.status, 404);
   }
 
-  // A reader who hears nothing of somebody counts without them, and finds the page that holds it.
+  // Comments by somebody whom the reader has blocked don't count: so the link leads to the page that holds this one.
   const jonas = await layAccount(server, 'Jonas');
   const as = server.accounts.signIn(jonas.id).token;
   const own = await server.ask(

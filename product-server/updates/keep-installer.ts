@@ -8,7 +8,7 @@ import { installerArchive } from '../installer-archive.ts';
 export interface KeepInstaller {
   readonly from: string;
   readonly to: string;
-  /** As it was signed: anything else isn't kept. */
+  /** The checksum that was signed: a file with any other isn't kept. */
   readonly sha256: string;
 }
 

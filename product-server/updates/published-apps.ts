@@ -1,5 +1,5 @@
-// Copies of the last published apps, so that operators find them when the maker has long moved on. A version counts once
-// its copy is proven; killed before that, the next publication begins anew.
+// Copies of the last published apps, so that operators find them when the maker has long moved on. A version counts
+// once its copy is proven; if the server is killed before that, the next publication begins anew.
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { join } from 'node:path';
@@ -23,15 +23,18 @@ export interface KeptApp extends InstallerProof {
 }
 
 export interface PublishedApps {
-  /** Comes back once it is kept. Whatever goes wrong, the earlier ones stay. */
+  /** Comes back once the copy is kept. Whatever goes wrong, the earlier ones stay. */
   publish(installer: SignedInstaller): Promise<void>;
-  /** The newest first. */
+  /** The newest app comes first. */
   list(): readonly KeptApp[];
-  /** What is published since this start. */
+  /** What was published last since this start. */
   readonly latest: Pick<SignedInstaller, 'build'> | undefined;
-  /** As far as is known: its length is right, and nobody who fetched it found anything else wrong. */
+  /**
+   * Whether the copy is whole, as far as is known: its length is right, and nobody who fetched it found anything else
+   * wrong.
+   */
   isWhole(app: KeptApp): boolean;
-  /** Breaks off before its end when the copy is no longer what it was. */
+  /** Reads an app. It breaks off before its end when the copy is no longer what it was. */
   read(app: KeptApp, kind: PackageKind): Readable;
 }
 
@@ -54,7 +57,7 @@ export function openPublishedApps({ folder, clock }: Pick<Ground, 'folder' | 'cl
     const publishedApp = list.find(
       (app) => app.build === build && app.version === version && app.installer.sha256 === sha256,
     );
-    // Each start of the server publishes the same once more.
+    // Each start of the server publishes the same app once more.
     if (publishedApp && publishedApp === newest && isWhole(publishedApp)) return;
     ensureFolder(place);
     const job: KeepInstaller = { from: file, to: pathOf({ version, build }), sha256 };
@@ -97,7 +100,7 @@ function readList(path: string): readonly KeptApp[] {
   }
 }
 
-/** The last part waits until all of them are proven. */
+/** Passes on the parts. The last one waits until all of them are proven. */
 async function* proven(parts: AsyncIterable<Buffer>, sha256: string, damaged: () => void) {
   const digest = createHash('sha256');
   let last: Buffer | undefined;

@@ -30,7 +30,7 @@ test('whoever ordered news of a version gets one letter for each, also when the 
   job.announce({ version: '1.9.1', build: '191' });
   assert.equal(server.letters.length, 0, 'what came out meanwhile is not mailed later');
 
-  // Stopped after the first fifty, whose letters may have gone out.
+  // The server is stopped after the first fifty, whose letters may have gone out.
   const sent: string[] = [];
   const mail = async ({ to }: { readonly to: string }) => {
     sent.push(to);

@@ -27,7 +27,7 @@ export const migrateReleaseNews = (database: Ground['database']): void => migrat
 
 export const NEWS_STOP_PAGE = '/neuigkeiten-abbestellen.php';
 const AT_ONCE = 50;
-/** What was paused goes on at the latest after so long. */
+/** In milliseconds: mails that were paused go on after so long at the latest. */
 const LOOK = 60_000;
 
 const WORDS: MailTexts = {
@@ -82,7 +82,7 @@ Tu préfères ne plus recevoir de nouveautés ? Désabonne-toi ici :
 };
 
 export interface ReleaseNewsJob {
-  /** Once for each build; people who have switched the mails off get none of it later. */
+  /** Announces each build once; people who have switched the mails off get none of it later. */
   announce(app: { readonly version: string; readonly build: string }): void;
   close(): void;
 }
@@ -114,7 +114,7 @@ export function createReleaseNews(
     const { releaseMailEnabled, releaseMailAppEnabled } = operating.now().values;
     return releaseMailEnabled && releaseMailAppEnabled;
   };
-  /** They are off the list before they go out. */
+  /** The letters are off the list before they go out. */
   const batch = () =>
     inTransaction(database, () =>
       nextLetters.all().map(({ username, email, version, language, ...row }) => {
@@ -150,7 +150,7 @@ export function createReleaseNews(
     announce({ version, build }) {
       inTransaction(database, () => {
         if (remember.run(build, version, clock.now()).changes === 0) return;
-        // Nobody needs to hear of the one before any more.
+        // Nobody needs to hear of the build before any more.
         clear.run();
         if (isOn()) fill.run(build);
       });
@@ -163,7 +163,7 @@ export function createReleaseNews(
   };
 }
 
-/** Where the link in a mail leads. */
+/** The page to which the link in a mail leads. */
 export const openNewsStopPage: OpenEndpoint = ({ database, people }) => {
   const known = database.prepare('SELECT account FROM release_stops WHERE key = ?');
   const accountOf = (key: string) => known.get(key)?.account as string | undefined;

@@ -35,7 +35,7 @@ const record = union([
   }),
 ]);
 
-/** The console reads it. */
+/** The console reads this table, too. */
 export const migrateUsage = (database: DatabaseSync): void => migrate(database, 'usage', STEPS);
 
 export const openUsage: OpenEndpoint = ({ database, clock }) => {
