@@ -7,10 +7,10 @@ import type { AreaId, Change, LastTick } from './changes.ts';
 const SCHEMA = object({
   /** The working state that the ticks are about. */
   state: string(),
-  /** By area and item. False was taken back: that holds up this state alone. */
+  /** Ticks by area and item. One that is false was taken back: that holds up this state alone. */
   ticks: record(string(), boolean()),
   last: record(string(), object({ at: number(), state: string(), test: string() })),
-  /** The owner who switched it on, by area. */
+  /** The owner who lets an area tick itself, by area. */
   automatic: record(string(), string()),
 });
 
@@ -20,11 +20,11 @@ export interface Approvals {
   begin(state: string): void;
   isApproved(change: Change): boolean;
   lastTick(change: Change): LastTick | undefined;
-  /** Whose word it is that changes here tick themselves; nobody's when they are no owner any more. */
+  /** The owner whose word it is that changes here tick themselves; nobody once they are no owner any more. */
   automaticBy(area: AreaId): string | undefined;
   tick(revision: string, changes: readonly Change[], approved: boolean): void;
   switch(revision: string, area: AreaId, owner: string | undefined): void;
-  /** States that ticks are compared with. */
+  /** The states with which ticks are compared. */
   remembered(): string[];
 }
 
@@ -79,7 +79,7 @@ export function openApprovals({
       );
     },
     switch(revision, area, owner) {
-      // What was taken back before is ticked again: that is what they ask for now.
+      // Items whose ticks were taken back before are ticked again: that is what the owner asks for now.
       const ticks = Object.entries(currentValues().ticks).filter(
         ([key, ticked]) => ticked || !key.startsWith(`${area}/`),
       );

@@ -16,7 +16,7 @@ export interface Audits {
   of(states: {
     readonly served: Lying | undefined;
     readonly working: Lying | undefined;
-    /** Nobody waits for what isn't known yet. */
+    /** While the server is busy, nobody waits for what isn't known yet. */
     readonly isBusy: boolean;
   }): Promise<StateAudits>;
 }
@@ -27,7 +27,7 @@ export function createAudits(work: FileWork): Audits {
   async function find({ digest, files, folder }: Lying, isBusy: boolean): Promise<PageAudit | undefined> {
     const before = auditsByDigest.get(digest);
     if (before || isBusy) return before;
-    // Somebody may build there just now: then it is looked at again.
+    // Somebody may build there just now: then the next look finds it.
     const found = await work({ kind: 'audit', folder, files }).catch(() => undefined);
     if (found?.audit) auditsByDigest.set(digest, found.audit);
     return found?.audit;

@@ -1,5 +1,6 @@
-// A state that nobody built: an earlier one that is restored, or one that feedback changed. It is the working state until
-// somebody builds anew, and what it replaces becomes a restore point. Killed meanwhile, the old one still is.
+// Makes a state that nobody built the working one: an earlier one that is restored, or one that feedback changed. It
+// stays until somebody builds anew, and what it replaces becomes a restore point. If the server is killed meanwhile,
+// the old one is still the working state.
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { sha256 } from '../../platform/files/digest.ts';
@@ -15,13 +16,13 @@ import type { WorkingState } from './working-state.ts';
 
 export interface BroughtState {
   readonly files: FileList;
-  /** The folder that has them. */
+  /** The folder that has the files. */
   readonly from: string;
   readonly origin: Exclude<Origin, 'build' | 'start'>;
   readonly notes?: PageState['notes'];
-  /** These are others than in the folder. */
+  /** The files that differ from those in the folder. */
   readonly changed?: readonly PageText[];
-  /** The digest of the state that they were changed in: what came meanwhile isn't undone. */
+  /** The digest of the state in which they were changed: what came meanwhile isn't undone. */
   readonly over?: string;
 }
 
@@ -43,7 +44,7 @@ export async function bringState(
   refuseWhilePublishing();
   if (over !== undefined && working.now().state?.digest !== over)
     throw Refused.of('Inzwischen gibt es einen neueren Arbeitsstand.', 409);
-  // What is built meanwhile comes after it.
+  // Whatever is built meanwhile comes after this state.
   const seenBuild = working.seen();
   const id = states.newId();
   const folder = states.folderOf(id);
@@ -54,7 +55,7 @@ export async function bringState(
   const copied = await work({ kind: 'copy', from, folder, files });
   if (copied.wrong.length > 0) throw Refused.of('Dieser Stand ist auf dem Server nicht mehr vollständig.', 409);
   const { state: replaced, from: place } = working.now();
-  // Back and forth, one of each is enough.
+  // Somebody may go back and forth: one restore point of each state is enough.
   const isOpen = replaced && !states.history().some(({ digest }) => digest === replaced.digest);
   const kept =
     isOpen && (await work({ kind: 'copy', from: place, folder: states.folderOf(replaced.id), files: replaced.files }));

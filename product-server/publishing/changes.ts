@@ -19,7 +19,9 @@ export type AreaId = (typeof AREAS)[number]['id'];
 const LOOK = 'In beiden Designs und auf dem Telefon ansehen.';
 const READ = 'In allen vier Sprachen lesen und jedem Link folgen.';
 
-/** The first one whose files these are. `test` tells how to see what its functions do. */
+/**
+ * A file belongs to the first page whose pattern it fits. The last text tells how to see what the page's functions do.
+ */
 const PAGES = [
   ['konto', 'Kontoseite', /^konto\./, 'Anmelden, den Namen ändern, wieder abmelden.'],
   ['control-login', 'Anmeldung zum Control Room', /^control-login\./, 'Vom Control Room abmelden und wieder anmelden.'],
@@ -45,7 +47,7 @@ interface Place {
   readonly page: (typeof PAGES)[number];
 }
 const keyOf = ({ area, page }: Place) => `${area.id}/${page[0]}`;
-/** Asked for all files with every read, and there may be thousands. */
+/** Every read asks for the places of all files, and there may be thousands. */
 const places = new Map<string, Place>();
 const MOST = 10_000;
 
@@ -119,12 +121,12 @@ export interface ChangedPage {
   readonly file: string;
 }
 
-/** Where one sees what changed. What many pages share shows on the first of them. */
+/** Gives the pages on which one sees what changed. What many pages share shows on the first of them. */
 export function pagesOf(changes: readonly Pick<Change, 'id'>[], files: FileList): ChangedPage[] {
   const documents = Object.keys(files).filter((file) => file.endsWith('.html'));
   const home = documents.find((file) => file === 'index.html');
   const changedDocuments = changes.flatMap(({ id }) => {
-    // In German it has the shortest name.
+    // The German document of a page has the shortest name.
     const [own = home] = documents
       .filter((file) => placeOf(file).page[0] === id)
       .sort((one, other) => one.length - other.length);
@@ -140,7 +142,7 @@ export interface LastTick {
   readonly test: string;
 }
 
-/** Compared with the state on which it was ticked: its list is kept. */
+/** Compares the change with the state on which it was ticked: that one's list is kept. */
 export function sinceTick(change: Change, working: PageState, tick: LastTick, then: FileList): SinceApproval {
   const here = differences(then, working.files).filter(([file]) => {
     const { area, page } = placeOf(file);
@@ -168,7 +170,7 @@ export function sinceTick(change: Change, working: PageState, tick: LastTick, th
   };
 }
 
-/** Counted by itself: one more when styles, fonts or pictures are others. */
+/** Gives the number of the state's design: one more when styles, fonts or pictures have changed. */
 export function designOf(served: PageState | undefined, files: FileList): number {
   const isNew = differences(served?.files ?? {}, files).some(([file]) => areaOf(file) === 'design.website');
   return (served?.design ?? 0) + Number(isNew);

@@ -23,7 +23,7 @@ export interface Corrections {
 
 const TIMEOUT = 600_000;
 const TEXTS = /\.(?:html|css|js)$/;
-/** In characters. */
+/** In characters: the longest file that the service may give. */
 const LONGEST = 8_388_608;
 
 const words = pipe(string(), maxLength(2000));
@@ -39,7 +39,7 @@ const LOST = 'Der Ausgang der Umsetzung ist nicht bekannt. Sie wird nicht wieder
 const UNUSABLE = 'Was der Dienst geändert hat, passt nicht zu den Seiten.';
 const REFUSED = 'Der Arbeitsstand ließ sich nicht ändern.';
 
-/** Nothing where it isn't a change of pages that are there. */
+/** Gives nothing where the answer is no change of pages that are there. */
 function changeIn(given: Implementation, files: FileList): Implementation | undefined {
   const { success, output } = safeParse(answer, given);
   const isChange = ({ path, content }: PageText) =>
@@ -51,7 +51,7 @@ function changeIn(given: Implementation, files: FileList): Implementation | unde
 
 type Origin = Pick<ReleaseItem, 'origin' | 'implementedAt' | 'ticket'>;
 
-/** Of what was changed before it, and isn't published yet, the notes stay. Two may have changed the same item. */
+/** Notes of earlier changes stay until those are published. Two jobs may have changed the same item. */
 function notesOf(before: PageState, files: FileList, about: Origin): PageState['notes'] {
   const notes: Record<string, Origin> = before.published ? {} : { ...before.notes };
   for (const { area, id } of changesOf(before, { ...before, files })) {
@@ -109,14 +109,17 @@ export function openCorrections({
     schedule: createSchedule(next, clock.now),
   };
 
-  /** Another one only once everybody knows how the one before it ended, whatever has become of the state meanwhile. */
+  /**
+   * Names the next call for a ticket: there is another one only once everybody knows how the one before it ended,
+   * whatever has become of the state meanwhile.
+   */
   function nextCall(ticket: string): string {
     let number = 1;
     while (ai.calls.of('feedback', `${ticket}-${number}`)?.state === 'done') number++;
     return `${ticket}-${number}`;
   }
 
-  /** One job; tells whether there may be more. */
+  /** Carries out one job; tells whether there may be more. */
   async function next(): Promise<boolean> {
     const waitingJob = jobs.next();
     const key = ai.keys.open('feedback');
@@ -128,7 +131,7 @@ export function openCorrections({
     const { model, maxDailyCalls: most } = ai.keys.now('feedback');
     const read = async (path: string) => ({ path, content: await readFile(join(workingFolder, path), 'utf8') });
     const texts = Object.keys(base.files).filter((path) => TEXTS.test(path));
-    // Somebody may begin to build there just now: then it waits for the next round, and no call is lost.
+    // Somebody may begin to build there just now: then this waits for the next round, and no call is lost.
     const files = await Promise.all(texts.map(read));
     const end = await ai.calls.once({
       purpose: 'feedback',
@@ -160,7 +163,7 @@ export function openCorrections({
         if (done === 'unwanted') return;
         if (done === 'unusable') jobs.lost(ticket, UNUSABLE);
         else if (done !== 'refused') jobs.prepared(ticket, done);
-        // Made for a state that is no longer the working one, it is made anew.
+        // A change that was made for an older working state is made anew.
         else if (working.now().state?.digest === base.digest) jobs.lost(ticket, REFUSED);
       },
     });

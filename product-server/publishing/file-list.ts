@@ -13,7 +13,7 @@ export interface ListedFile {
   /** In bytes. */
   readonly size: number;
 }
-/** By their paths below the state's folder. */
+/** The files by their paths below the state's folder. */
 export type FileList = Readonly<Record<string, ListedFile>>;
 
 export interface BuiltState {
@@ -23,10 +23,10 @@ export interface BuiltState {
   readonly builtAt: number;
 }
 
-/** Two folders deep, in plain letters: no path leads anywhere else. */
+/** Paths lead two folders deep at most, in plain letters: none leads anywhere else. */
 export const isOwnPath = (path: string): boolean => /^(?:[\w-]+\/){0,2}[\w.-]+$/.test(path) && !path.includes('..');
 
-/** Before anything of a new state is written. */
+/** Takes the list away, before anything of a new state is written. */
 export const takeList = (folder: string): void => rmSync(join(folder, LIST), { force: true });
 
 const isListed = ([path, file]: readonly [string, unknown]): boolean =>
@@ -36,7 +36,7 @@ const isListed = ([path, file]: readonly [string, unknown]): boolean =>
   Number.isSafeInteger(file.size) &&
   Number(file.size) >= 0;
 
-/** When all files are there. */
+/** Writes the list, once all files are there. */
 export function writeList(folder: string): void {
   const names = readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile() && entry.name !== LIST)
@@ -51,7 +51,7 @@ export function writeList(folder: string): void {
 
 export const textOf = (files: FileList): string => JSON.stringify({ files });
 
-/** Nothing while there is no list, or none that can be trusted. */
+/** Gives nothing while there is no list, or none that can be trusted. */
 export function readList(folder: string): BuiltState | undefined {
   const path = join(folder, LIST);
   const stats = statSync(path, { throwIfNoEntry: false });

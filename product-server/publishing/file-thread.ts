@@ -14,7 +14,7 @@ type Answer = { readonly id: number } & (
   | { readonly error: unknown }
 );
 
-/** In milliseconds: how often it tells how far it is, and how long it stays without work. */
+/** In milliseconds: how often the thread tells how far it is, and how long it stays without work. */
 const REPORT_INTERVAL = 200;
 const IDLE_TIMEOUT = 30_000;
 

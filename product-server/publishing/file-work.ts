@@ -16,20 +16,20 @@ export interface Task {
   readonly kind: 'check' | 'flush' | 'copy' | 'audit';
   readonly folder: string;
   readonly files: FileList;
-  /** Where it is copied from. */
+  /** The folder from which files are copied. */
   readonly from?: string;
 }
 
 export interface Findings {
-  /** Missing, or not as the list says. A copy ends with the first one. */
+  /** Files that are missing, or not as the list says. A copy ends with the first one. */
   readonly wrong: readonly string[];
-  /** What a page loads, and isn't there or isn't sent. Only a check looks for it. */
+  /** What pages load though it isn't there or isn't sent. Only a check looks for it. */
   readonly unfound: readonly { readonly file: string; readonly loads: string }[];
-  /** Of an audit alone. */
+  /** What an audit found. */
   readonly audit?: PageAudit;
 }
 
-/** How far it is. */
+/** How far the work is. */
 export interface Done {
   readonly file: string;
   readonly files: number;
@@ -38,7 +38,7 @@ export interface Done {
 
 const PIECE = 1_048_576;
 
-/** Nothing for what is no regular file, or can't be read. */
+/** Gives nothing for what is no regular file, or can't be read. */
 function openRegular(path: string): number | undefined {
   try {
     if (!fs.lstatSync(path).isFile()) return undefined;
@@ -48,13 +48,13 @@ function openRegular(path: string): number | undefined {
   }
 }
 
-/** Calls `take` for each piece, and tells what it was. */
+/** Calls `take` for each piece, and gives the file's checksum and size. */
 function readPieces(path: string, take: (bytes: Buffer) => void): ListedFile | undefined {
   const file = openRegular(path);
   if (file === undefined) return undefined;
   try {
     const hash = createHash('sha256');
-    // One byte more: most files need a single piece.
+    // With room for one byte more than there are, most files need a single piece.
     const room = Math.min(PIECE, fs.fstatSync(file).size + 1);
     for (let size = 0; ; ) {
       const piece = Buffer.allocUnsafe(room);

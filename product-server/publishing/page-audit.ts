@@ -6,25 +6,25 @@ import { LANGUAGES } from '../../app/shared/texts/language.ts';
 import type { FileList } from './file-list.ts';
 import { linksIn, loadedBy, loadedElsewhere } from './page-links.ts';
 
-/** In bytes, with all that a page loads. */
+/** In bytes: how much a page may weigh with all that it loads. */
 const HEAVIEST = 500_000;
 
-/** They have a document for each language, which is whole without any script. */
+/** These pages have a document for each language, which is whole without any script. */
 const DOCUMENTS = SITE_PAGES.flatMap((page) => LANGUAGES.map((each) => pageFile(page, each)));
 
-/** The server itself answers there. */
+/** At these addresses, the server itself answers. */
 const ANSWERED = /^(?:|app\/|control-room\/|public-share\.php|vertrag-kuendigen\.php)$/;
 
 export type Requirement = 'words' | 'links' | 'own' | 'light';
 
 export interface PageAudit {
-  /** What was read. */
+  /** The pages that were read. */
   readonly pages: readonly string[];
-  /** Where they don't keep to it: the file, and what is wrong there. */
+  /** Where the pages don't keep to a requirement: the file, and what is wrong there. */
   readonly unmet: Readonly<Record<Requirement, readonly string[]>>;
 }
 
-/** What the server may put in instead stands in comments. */
+/** Comments hold what the server may put in instead. */
 const COMMENTS = /<!--.*?-->/g;
 const HEAD = [/<title>\s*[^<\s]/, /<meta name="description" content="\s*[^"\s]/];
 
@@ -40,7 +40,7 @@ export function auditOf(folder: string, files: FileList): PageAudit {
   };
   function weightOf(page: string): number {
     const loaded = new Set([page]);
-    // What is added meanwhile is looked at, too.
+    // Files that join the set meanwhile are looked at, too.
     for (const file of loaded) for (const each of loadedBy(file, textOf(file))) loaded.add(each);
     return [...loaded].reduce((sum, file) => sum + (files[file]?.size ?? 0), 0);
   }

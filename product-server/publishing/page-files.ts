@@ -9,7 +9,7 @@ const TYPES: Readonly<Record<string, string>> = {
   '.png': 'image/png',
   '.woff2': 'font/woff2',
 };
-/** In bytes. */
+/** In bytes: longer files are sent to nobody. */
 export const LONGEST = 8_388_608;
 
 export const typeOf = (file: string): string | undefined => TYPES[extname(file)];

@@ -4,7 +4,7 @@ import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 
 const TAGS = /<(?:script|link|img|iframe|source|video|audio|embed)\b([^>]*)>/g;
 const ADDRESS = /\s(?:src|href)="([^"]+)"/;
-/** They name other pages for search engines. */
+/** These links name other pages for search engines. */
 const NAMED = /\srel="(?:canonical|alternate)"/;
 const DRAWS = /(?:url\(\s*|@import\s+)["']?([^"')]+)["']?/g;
 const LINKS = /<a\b[^>]*?\shref="([^"]+)"/g;
@@ -28,14 +28,17 @@ function loads(file: string, text: string): URL[] {
   return wholeIn(file, tags);
 }
 
-/** By their paths. What the text itself holds is no file. */
+/** Gives the paths of what a file loads from us. What the text itself holds is no file. */
 export const loadedBy = (file: string, text: string): string[] => loads(file, text).filter(isOurs).map(pathOf);
 export const loadedElsewhere = (file: string, text: string): string[] =>
   loads(file, text)
     .filter(isOthers)
     .map(({ href }) => href);
 
-/** Those that stay with us: a path, and the part of that page. What the server fills in is known only then. */
+/**
+ * Gives the links that stay with us: a path, and the part of that page. Addresses that the server fills in are known
+ * only then.
+ */
 export const linksIn = (file: string, text: string): { readonly path: string; readonly part: string }[] =>
   wholeIn(
     file,

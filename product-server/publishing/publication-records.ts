@@ -17,23 +17,23 @@ const STEPS = [
 export const migratePublications = (database: Ground['database']): void =>
   migrate(database, 'page-publications', STEPS);
 
-/** So many are told. */
+/** So many publications are told. */
 const TOLD = 100;
 
 export interface PublicationRow {
   readonly state: string;
   /** In milliseconds. */
   readonly started: number;
-  /** It was approved, and hasn't ended. */
+  /** Whether it was approved, and hasn't ended. */
   readonly isOpen: boolean;
-  /** How far it was when that was last written. */
+  /** How far the publication was when that was last written. */
   readonly record: PublicationProgress;
   readonly request: string;
 }
 
 export interface PublicationRecords {
   last(): PublicationRow | undefined;
-  /** The newest first. */
+  /** The newest publication comes first. */
   all(): PublicationProgress[];
   keep(row: Omit<PublicationRow, 'isOpen' | 'record'>, record: PublicationProgress, isOpen: boolean): void;
 }

@@ -11,7 +11,7 @@ export interface StepParts {
   readonly states: States;
   readonly work: FileWork;
   readonly disk: Ground['disk'];
-  /** Makes room. */
+  /** Clears old states from the disk. */
   cleanUp(): Promise<void>;
 }
 
@@ -35,7 +35,7 @@ export function progressAt(
   const part = bytesTotal > 0 ? done.bytes / bytesTotal : filesTotal > 0 ? done.files / filesTotal : 0;
   return {
     phase,
-    // The one before has nothing to do with it.
+    // The file of the step before has nothing to do with this one.
     file: '',
     stagePercent: part * 100,
     done: done.files,
@@ -49,7 +49,7 @@ export function progressAt(
 
 export function stepsOf(
   state: PageState,
-  /** Where it lies. */
+  /** The folder where the state lies. */
   from: string,
   { states, work, disk, cleanUp }: StepParts,
   tell: (progress: PublicationProgress) => void,
@@ -87,14 +87,14 @@ export function stepsOf(
     },
     verify: () => approved('verify', 'check'),
     baseline: () => ofBase('baseline', 'check'),
-    // It has to outlive a power cut, and is read once more from the disk.
+    // The way back has to outlive a power cut, and is read once more from the disk.
     backup: () => ofBase('backup', 'flush'),
     reverify: () => ofBase('reverify', 'check'),
     rebaseline() {
       if (states.served()?.id !== served?.id) throw Refused.of('Die Vergleichsbasis hat sich inzwischen geändert.');
       const names = new Set<string>();
       for (const file of Object.keys(state.files)) {
-        // Some disks take two such names for the same.
+        // Some disks take two names for the same that differ only in capitals.
         const name = file.toLowerCase();
         if (names.has(name)) throw Refused.of(`Zwei Dateien heißen ${name}.`);
         names.add(name);
@@ -105,7 +105,7 @@ export function stepsOf(
   return {
     served,
     steps,
-    /** What is damaged never becomes a way back. */
+    /** A damaged state never becomes a way back. */
     isBaseWhole: () => isBaseWhole,
   };
 }

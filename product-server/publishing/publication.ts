@@ -20,19 +20,19 @@ import { progressAt, type StepParts, stepsOf } from './publication-steps.ts';
 import type { PageState } from './states.ts';
 
 export interface Publication {
-  /** Of the last one. */
+  /** How far the last publication is. */
   progress(): PublicationProgress | undefined;
-  /** The newest first. */
+  /** The newest publication comes first. */
   all(): readonly PublicationProgress[];
   /** The state whose publication was approved and hasn't ended. */
   open(): { readonly state: string; readonly isRunning: boolean } | undefined;
-  /** Within the caller's transaction; `run` follows when that is certain. */
+  /** Notes the beginning, within the caller's transaction; `run` follows when that is certain. */
   begin(state: PageState, request: string): void;
-  /** `from`: where the state lies. */
+  /** `from` is the folder where the state lies. */
   run(from: string): void;
-  /** Ends one that can't go on. */
+  /** Ends a publication that can't go on. */
   giveUp(reason: string): void;
-  /** Nothing runs any more. */
+  /** Comes back once nothing runs any more. */
   ended(): Promise<void>;
   close(): void;
 }
@@ -78,7 +78,7 @@ export function openPublication(
       if (closed) return;
       const { updated } = thisRun.now;
       thisRun.now = progressAfter(thisRun.now, more);
-      // If it is found interrupted, nothing older is told than what was seen.
+      // Each second is written: a publication that is found interrupted tells nothing older than what was seen.
       if (thisRun.now.updated !== updated) records.keep(openRow, thisRun.now, true);
     };
     const { served, steps, isBaseWhole } = stepsOf(state, folder, parts, tell);
@@ -101,11 +101,11 @@ export function openPublication(
       await { ...steps, finalize }[phase]();
       if (closed) return;
     }
-    // People have it already, whatever becomes of the old ones.
+    // People have the new state already, whatever becomes of the old ones.
     await cleanUp().catch(console.error);
   }
 
-  /** What it had told stays, but for where it was. */
+  /** Ends a publication as failed. What it had told stays, with the stage at which it was. */
   function fail(openRow: PublicationRow, now: PublicationProgress, reason: string): void {
     const stage = PUBLICATION_STAGES.find(({ id }) => id === (now.failedPhase ?? now.phase))?.id;
     const failed = { phase: 'failed', message: reason, ...ENDED, ...(stage && { failedPhase: stage }) } as const;
@@ -156,7 +156,7 @@ export function openPublication(
     },
     run(from) {
       if (running) {
-        // The one before may still be tidying up.
+        // The publication before may still be tidying up.
         void running.end?.then(() => publication.run(from));
         return;
       }

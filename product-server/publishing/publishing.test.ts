@@ -55,7 +55,7 @@ test('what changed is ticked item by item, and published once, however often som
   assert.equal(history.length, 2);
   assert.equal(after.release.published.candidate, after.working?.id);
 
-  // What was published once may come again: as a state of its own, whose ticks are to be set anew.
+  // A state that was published once may come again: as a state of its own, whose ticks are to be set anew.
   build({});
   const back = (await mira.workspace()).workspace;
   assert.equal(back.working?.digest, history[1]?.digest);
@@ -79,7 +79,7 @@ test('a file that changed after its approval is never published', async (t) => {
   assert.equal(await read('konto.js'), 'first()');
   assert.deepEqual(log(), { denied: 1 });
 
-  // Built anew, it is another state.
+  // When the same files are built anew, that is another state.
   lay(candidate, {
     ...PAGES,
     'konto.html': '<script src="gone.js"></script><img src="a.tiff">',
@@ -106,7 +106,7 @@ test('areas that tick themselves publish by themselves, until somebody takes a t
   const { automatic } = await act('approval-policy', { ...on, password });
   assert.equal((automatic as { published: { version: string } }).published.version, '1.9.1');
   assert.match(await read('konto.html'), /Dein Konto/);
-  // While all is published it can be switched off, and that publishes nothing.
+  // While all is published, automatic approval can be switched off, and that publishes nothing.
   assert.deepEqual(await act('approval-policy', { ...on, enabled: false }), { status: 200, ok: true });
   await act('approval-policy', { ...on, password });
 
@@ -268,7 +268,7 @@ test('what is approved while the old pages are cleared away is published after i
   assert.equal(states.served()?.id, second.id);
 });
 
-/** In milliseconds. What else runs on the machine doesn't count. */
+/** The time of the processor in milliseconds: what else runs on the machine doesn't count. */
 function cpu(): number {
   const { user, system } = process.threadCpuUsage();
   return (user + system) / 1000;

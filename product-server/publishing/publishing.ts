@@ -26,7 +26,7 @@ import { createStartPages } from './start-pages.ts';
 import { openStates, type PageState, type States } from './states.ts';
 import { createWorkingState, type WorkingState } from './working-state.ts';
 
-/** In milliseconds: how often it looks for a new build. */
+/** In milliseconds: how often the server looks for a new build. */
 const POLL_INTERVAL = 2000;
 
 export interface Publishing {
@@ -35,27 +35,27 @@ export interface Publishing {
   readonly working: WorkingState;
   readonly approvals: Approvals;
   readonly publication: Publication;
-  /** By what was found last. */
+  /** Judges the working state by what was found last. */
   review(): Review;
   /**
    * Reads all files anew, takes what is new, and publishes what may go by itself. Callers who ask meanwhile share the
    * next.
    */
   look(): Promise<void>;
-  /** How many of its files were as its list says, for each state that was looked at. */
+  /** How many files were as the list says, for each state that was looked at. */
   readonly matching: ReadonlyMap<string, number>;
   /** What the pages of both states have to keep to, as far as that is known. */
   audit(): Promise<StateAudits>;
-  /** Within the caller's transaction. What may not begin is refused. */
+  /** Begins to publish a state, within the caller's transaction. Refuses what may not begin. */
   begin(exact: ExactState, request: string): void;
-  /** Once that is certain. */
+  /** Runs the publication, once its beginning is certain. */
   run(): void;
   published(exact: ExactState): PublishedState | undefined;
-  /** In place of what was built, until somebody builds anew. */
+  /** Puts a state in place of what was built, until somebody builds anew. */
   bring(state: BroughtState): Promise<PageState>;
-  /** What a change lets happen by itself has happened, or goes on. */
+  /** Comes back once what a change lets happen by itself has happened, or after so long. */
   settled(milliseconds: number): Promise<void>;
-  /** From now on, what may go by itself needs no reader. */
+  /** From now on, states that may go out by themselves do so without a reader. */
   watch(): void;
   close(): Promise<void>;
 }
@@ -80,7 +80,7 @@ export function openPublishing(ground: Needs, pages?: string, givenWork?: FileWo
 
   async function lookOnce(): Promise<void> {
     if (closed) return;
-    // Without space for a copy, they are shown from where they were built.
+    // Without space for a copy, the pages are shown from where they were built.
     await start.take().catch(console.error);
     const workingState = working.now();
     const open = publication.open();
@@ -91,7 +91,7 @@ export function openPublishing(ground: Needs, pages?: string, givenWork?: FileWo
     if (!closed) publishAutomatically();
   }
 
-  /** What failed isn't tried again by itself. */
+  /** A publication that failed isn't tried again by itself. */
   function publishAutomatically(): void {
     const { state, isReady, isAutomatic, areas } = review.now();
     const owner = areas.find(({ items }) => items.length > 0)?.automaticBy;
@@ -117,7 +117,7 @@ export function openPublishing(ground: Needs, pages?: string, givenWork?: FileWo
       if (!start.isTaken) return inTurn(start.take);
       const now = working.seen();
       const isWanted = AREAS.some(({ id }) => approvals.automaticBy(id) !== undefined);
-      // What is built during a publication has its turn after it.
+      // A state that is built during a publication has its turn after it.
       if (now === seenBuild || !isWanted || publication.open()?.isRunning) return;
       seenBuild = now;
       await publishing.look();
@@ -146,7 +146,7 @@ export function openPublishing(ground: Needs, pages?: string, givenWork?: FileWo
       return audits.of({
         served: served && { ...served, folder: states.folderOf(served.id) },
         working: state && !isBuilding ? { ...state, folder: from } : undefined,
-        // Its files come first.
+        // The files of a publication come first.
         isBusy: publication.open()?.isRunning === true,
       });
     },
@@ -169,7 +169,7 @@ export function openPublishing(ground: Needs, pages?: string, givenWork?: FileWo
     async settled(milliseconds) {
       const timer = new AbortController();
       const late = pause(milliseconds, undefined, { signal: timer.signal, ref: false }).catch(() => {});
-      // What went wrong is told by the progress, and by the next look.
+      // The progress tells what went wrong, and so does the next look.
       const done = publishing.look().then(publication.ended).catch(console.error);
       await Promise.race([done, late]);
       timer.abort();

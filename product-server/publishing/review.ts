@@ -8,16 +8,16 @@ import type { Publication } from './publication.ts';
 import type { PageState, States } from './states.ts';
 import type { Working, WorkingState } from './working-state.ts';
 
-/** In milliseconds: how long a newer time alone is no news. */
+/** In milliseconds: for how long a newer time alone is no news. */
 const NEWS = 60_000;
 
 export interface ReviewedArea {
   readonly id: AreaId;
   readonly items: readonly Change[];
   readonly isApproved: boolean;
-  /** What is wrong with its files. */
+  /** What is wrong with the area's files. */
   readonly faults: readonly string[];
-  /** The owner for whom it ticks itself. */
+  /** The owner for whom the area ticks itself. */
   readonly automaticBy: string | undefined;
 }
 
@@ -26,7 +26,7 @@ export interface Review extends Working {
   readonly areas: readonly ReviewedArea[];
   readonly isPublished: boolean;
   readonly isReady: boolean;
-  /** Each area that changed ticks itself. */
+  /** Whether each area that changed ticks itself. */
   readonly isAutomatic: boolean;
   /** The last comparison of what people see with its list. */
   readonly base:
@@ -49,18 +49,18 @@ interface Parts extends Pick<Ground, 'clock'> {
 }
 
 export function createReview({ clock, states, approvals, publication, working, work }: Parts): {
-  /** By what was found last. */
+  /** Judges the working state by what was found last. */
   now(): Review;
   /** Reads all files anew, those that people see as well. */
   check(working: Working): Promise<void>;
-  /** How many of its files were as its list says, for each state that was looked at. */
+  /** How many files were as the list says, for each state that was looked at. */
   readonly matching: ReadonlyMap<string, number>;
 } {
   const matching = new Map<string, number>();
   let checked: Checked | undefined;
   let compared: { state: PageState; served: PageState | undefined; changes: readonly Change[] } | undefined;
 
-  /** What is wrong with its files, by area. */
+  /** Tells what is wrong with a state's files, by area. */
   async function faultsOf(state: PageState, from: string): Promise<Checked['faults']> {
     const { wrong, unfound } = await work({ kind: 'check', folder: from, files: state.files });
     matching.set(state.id, Object.keys(state.files).length - wrong.length);
@@ -84,21 +84,21 @@ export function createReview({ clock, states, approvals, publication, working, w
     if (!served) return undefined;
     const { wrong } = await work({ kind: 'check', folder: states.folderOf(served.id), files: served.files });
     const base = { state: served.id, checkedAt: clock.now(), files: Object.keys(served.files).length, wrong };
-    // The page draws everything anew when anything changes.
+    // A base that only has a newer time is no news: the page draws everything anew when anything changes.
     const before = checked?.base;
     const isSame = before && isDeepStrictEqual({ ...before, checkedAt: base.checkedAt }, base);
     return isSame && base.checkedAt - before.checkedAt < NEWS ? before : base;
   }
 
   async function check({ state, from, isBuilding }: Working): Promise<void> {
-    // The job reads them itself.
+    // A publication reads the files itself.
     if (publication.open()?.isRunning || !state) return;
     const isNext = !isBuilding && state.id !== states.served()?.id;
     const faults = isNext ? await faultsOf(state, from) : new Map();
     checked = { state: state.id, faults, base: await compareBase() };
   }
 
-  /** Asked for several times with each read, and the same until one of them is another. */
+  /** The changes are asked for several times with each read, and stay the same as long as both states do. */
   function changesTo(state: PageState, served: PageState | undefined): readonly Change[] {
     if (compared?.state !== state || compared.served !== served)
       compared = { state, served, changes: changesOf(served, state) };
@@ -126,7 +126,7 @@ export function createReview({ clock, states, approvals, publication, working, w
       areas,
       isPublished,
       isReady: changedAreas.length > 0 && isWhole && !isBuilding && !publication.open(),
-      // What nobody built, such as an earlier state, somebody looks at first.
+      // Somebody looks first at a state that nobody built, such as an earlier one.
       isAutomatic:
         state?.origin === 'build' &&
         changedAreas.length > 0 &&

@@ -6,13 +6,13 @@ import type { States } from './states.ts';
 export interface Site {
   /** The folder that has the file, for this address. */
   folderFor(file: string, query: string): string | undefined;
-  /** What a document asks for with it. */
+  /** The mark with which documents ask for the file. */
   markOf(file: string): string | undefined;
 }
 
 const LENGTH = 16;
 
-/** One folder, in which files may change at any time. */
+/** A site of one folder, in which files may change at any time. */
 export const siteAt = (folder: string | undefined): Site => ({ folderFor: () => folder, markOf: () => undefined });
 
 export const createSite = (states: States, start: StartPages): Site => ({
@@ -23,7 +23,7 @@ export const createSite = (states: States, start: StartPages): Site => ({
     const mark = query.slice(1);
     const has = (checksum: string | undefined) => mark.length === LENGTH && checksum?.startsWith(mark);
     const isOld = has(before?.files[file]?.sha256) && !has(served.files[file]?.sha256);
-    // Fonts have names of their own.
+    // Fonts are asked for without a mark, and each has a name of its own.
     const isGone = !file.endsWith('.html') && !served.files[file] && before?.files[file] !== undefined;
     return states.folderOf((isOld || isGone) && before ? before.id : served.id);
   },

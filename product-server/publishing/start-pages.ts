@@ -12,7 +12,10 @@ import type { FileWork } from './file-thread.ts';
 import type { States } from './states.ts';
 
 export interface StartPages {
-  /** These are shown as they lie there: nothing else is known yet, or they couldn't be copied. */
+  /**
+   * The folder from which these pages are shown as they lie there: nothing else is known yet, or they couldn't be
+   * copied.
+   */
   readonly shown: string | undefined;
   readonly isTaken: boolean;
   take(): Promise<void>;
@@ -33,12 +36,12 @@ export function createStartPages(
     );
   };
   let shownFolder = isThere() ? undefined : pages;
-  /** What was published last when that began: whatever comes after it is shown in their place. */
+  /** What was published last when that began: whatever comes after it is shown in place of the folder. */
   let publishedBefore = states.served()?.id;
   let isTaken = false;
-  /** The digest of those that this start has brought. */
+  /** The digest of the pages that this start has brought. */
   let takenDigest: string | undefined;
-  // An owner who publishes others while these can't be copied wants those, after the next start as well.
+  // An owner who publishes other pages while these can't be copied wants those, after the next start as well.
   states.whenPublished(() => {
     const { revision, values } = broughtDigest.now();
     if (takenDigest !== undefined && takenDigest !== values.digest)
@@ -72,7 +75,8 @@ export function createStartPages(
         return;
       }
       try {
-        // Until all are there, everybody gets those from before: never a page of one state and a script of another.
+        // Until all files are there, everybody gets those from before: never a page of one state and a script of
+        // another.
         await copy(pages, list);
         shownFolder = undefined;
       } catch (error) {

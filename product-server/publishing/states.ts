@@ -9,22 +9,22 @@ import { migrate } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import type { FileList } from './file-list.ts';
 
-/** So many can be restored. */
+/** How many states can be restored. */
 export const KEPT = 10;
-/** And of so many others it is known what they held. */
+/** Of so many other states, the server remembers what they held. */
 const REMEMBERED = 50;
 
 export type Origin = 'build' | 'start' | 'restored' | 'feedback';
 
 export interface PageState {
-  /** Part of addresses. Another one each time that a state becomes the working one. */
+  /** The id is part of addresses. A state gets another one each time that it becomes the working one. */
   readonly id: string;
-  /** Of its list. */
+  /** The digest of the state's list of files. */
   readonly digest: string;
   readonly files: FileList;
   /** In milliseconds. */
   readonly builtAt: number;
-  /** The how many-th design it has. */
+  /** Designs are counted: which number this state's has. */
   readonly design: number;
   readonly origin: Origin;
   /** What its changes are to say beside their files, by their items: that they come from feedback, say. */
@@ -68,29 +68,29 @@ export const siteLabel = (version: string): string =>
 export interface States {
   /** The published one that people see. */
   served(): PageState | undefined;
-  /** Its pages may still be open somewhere. */
+  /** The state that was published before: its pages may still be open somewhere. */
   before(): PageState | undefined;
   newest(): PageState | undefined;
   find(id: string): PageState | undefined;
   /** The restore points, the newest first. However many drafts came since, the last two that were published are there. */
   history(): PageState[];
-  /** Makes it one, or takes it from them: one that is damaged can't come back. */
+  /** Makes a state a restore point, or no longer one: a damaged one can't come back. */
   keep(id: string, isPoint: boolean): void;
-  /** Ids of those that came after the served one, the newest first. */
+  /** Ids of the states that came after the served one, the newest first. */
   since(): string[];
   /** Every publication, the newest first. */
   released(): PublishedState[];
-  /** For a state whose files come first: its folder stays. */
+  /** An id for a state whose files come first: its folder stays. */
   newId(): string;
   add(state: NewState, id?: string): PageState;
   /** No number comes twice. */
   nextVersion(): string;
   publish(id: string, changes: readonly PublishedChange[]): void;
-  /** In the transaction that publishes it. */
+  /** `run` is called in the transaction that publishes a state. */
   whenPublished(run: (state: PageState) => void): void;
   /** Where a state lies, or will. */
   folderOf(id: string): string;
-  /** Takes away what nobody needs any more, but for what these held. */
+  /** Takes away what nobody needs any more, but for what the remembered states held. */
   cleanUp(remembered: readonly string[]): Promise<void>;
 }
 
@@ -124,7 +124,7 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
 
   const unfinishedIds = new Set<string>();
   const followers: ((state: PageState) => void)[] = [];
-  /** Lists are long, and asked for with every page. */
+  /** Lists are long, and asked for with every page: so they are kept ready. */
   let cachedStates = new Map<string, { readonly row: string; readonly state: PageState }>();
   type Row = NonNullable<ReturnType<typeof byId.get>>;
   function stateOf(row: Row | undefined): PageState | undefined {

@@ -8,25 +8,28 @@ import { type BuiltState, LIST, readList } from './file-list.ts';
 import type { PageState, States } from './states.ts';
 
 export interface Working {
-  /** None before the first pages. */
+  /** There is none before the first pages. */
   readonly state: PageState | undefined;
-  /** Where it lies. */
+  /** The folder where the state lies. */
   readonly from: string;
   /** Somebody builds, or a build broke off: there are files, and no list. */
   readonly isBuilding: boolean;
-  /** When its last file came, in milliseconds. */
+  /** When the build's last file came, in milliseconds. */
   readonly buildingAt?: number;
 }
 
 export interface WorkingState {
   now(): Working;
-  /** How the build beside the server looks; for those who bring a state in another way. */
+  /** A mark of how the build beside the server looks; for those who bring a state in another way. */
   seen(): string;
 }
 
 export function createWorkingState(states: States, candidate: string | undefined): WorkingState {
   let lastRead: { readonly mark: string; readonly list: BuiltState | undefined } | undefined;
-  /** Some disks get another number with each restart, and a folder may be moved: the build is the same. */
+  /**
+   * The mark has no number of the disk, nor a path: some disks get another number with each restart, and a folder may
+   * be moved.
+   */
   function buildMark(): string {
     const stats = candidate ? statSync(join(candidate, LIST), { bigint: true, throwIfNoEntry: false }) : undefined;
     return stats ? `${stats.size}:${stats.mtimeNs}` : '';
@@ -50,7 +53,7 @@ export function createWorkingState(states: States, candidate: string | undefined
         ...(buildingAt !== undefined && { buildingAt }),
       });
       const isOwn = newest?.origin === 'restored' || newest?.origin === 'feedback';
-      // Restored, what people see is no news.
+      // If the state that people see is restored, that is no news.
       if (isOwn && newest.seen === buildMark()) return workingAt(newest.digest === served?.digest ? served : newest);
       const list = built();
       if (!candidate || !list) {
