@@ -12,6 +12,7 @@ const typed = (project: string): [string, string[]] => {
 const CHECKS: Readonly<Record<string, [string, string[]]>> = {
   'lint and format': [bin('biome'), ['ci', '--colors=off', '--error-on-warnings', '.']],
   imports: [process.execPath, ['tools/check-imports.ts']],
+  'who gets the focus': [process.execPath, ['tools/check-focus.ts']],
   'types of the main process': typed('.'),
   'types of what runs everywhere': typed('app/shared'),
   'types of the pages': typed('app/desktop/ui'),

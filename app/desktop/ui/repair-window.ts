@@ -1,6 +1,8 @@
 // The window that repairs profiles: what is the matter, what there is to choose, and one button.
+
 import { html, nothing, render } from 'lit-html';
 import { count } from '../../page/kit/count.ts';
+import { wishForCursor } from '../../page/kit/cursor.ts';
 import { exactTime } from '../../page/kit/time.ts';
 import { locale, t, tAny } from '../../page/texts.ts';
 import { inUnits } from '../../shared/formats.ts';
@@ -108,6 +110,7 @@ async function load(): Promise<void> {
 
 async function use(): Promise<void> {
   busy = true;
+  const wish = wishForCursor();
   progress = {};
   say(t('Auswahl bestätigen …'));
   const reply = await bridge.request({ action: 'recover', id: chosenProfile });
@@ -125,7 +128,7 @@ async function use(): Promise<void> {
       { count: count(reply.files), size },
     ),
   );
-  document.querySelector<HTMLElement>('#restart')?.focus();
+  wish.give(document.querySelector<HTMLElement>('#restart'));
 }
 
 async function openBackups(): Promise<void> {

@@ -1,6 +1,7 @@
 // Which version this is, whether there is a newer one, and the way to it: through the store that installed the extension,
 // or from the files that the app keeps.
 
+import { wishForCursor } from '../../page/kit/cursor.ts';
 import { wordsOf } from '../../page/kit/label.ts';
 import { isNewer, pluginLabel } from '../../shared/browsers/plugin-versions.ts';
 import { MAKER_HOST, PRODUCT_HOST } from '../../shared/build-settings.ts';
@@ -98,10 +99,11 @@ export function createUpdates({ api, build, i18n, ask }: Popup): void {
     return check();
   };
   i18n.onChange(() => void show());
+  const wish = wishForCursor();
   void show().then(() => {
     if (location.hash !== '#plugin-update') return;
     button.scrollIntoView({ block: 'center' });
-    button.focus();
+    wish.give(button);
     button.click();
   });
 }

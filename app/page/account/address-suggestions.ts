@@ -1,10 +1,12 @@
 // Proposals for a postal address while somebody types their street. A service outside makes them: without the tick that
 // agrees to it, nothing of what is typed leaves the page.
 //   html`<form ${suggestAddresses(ask)}>… ${addressFields(…)} …</form>`
+
 import { html, noChange, nothing, render } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import type { AddressActions, SuggestedAddress } from '../../shared/account/address-suggestions.ts';
 import { TivoraCountries } from '../kit/country-field.ts';
+import { wishForCursor } from '../kit/cursor.ts';
 import { t } from '../texts.ts';
 
 export type AskAddresses = <Name extends keyof AddressActions>(
@@ -72,6 +74,7 @@ export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear
 
   async function choose({ id }: SuggestedAddress, button: HTMLButtonElement): Promise<void> {
     const mine = sequence;
+    const wish = wishForCursor();
     button.disabled = true;
     try {
       const { address } = await ask('address-details', { ...requestFields(), place: id });
@@ -80,7 +83,7 @@ export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear
       session = crypto.randomUUID();
       // The new street would search again by itself.
       clear();
-      houseNumber?.focus();
+      wish.give(houseNumber);
     } catch {
       if (mine !== sequence) return;
       [suggestedAddresses, message] = [[], t('Adresse bitte manuell ergänzen.')];

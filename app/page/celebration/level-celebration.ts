@@ -1,8 +1,10 @@
 // Congratulates on a new level. First the member confirms it; once the server has that, the firework begins. Anyone
 // who closes the dialogue before is asked another time.
 //   pending → confirming → confirmed; a failure leads back to pending. Closing ends it at any moment, and confirms nothing.
+
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { groupOf, HIGHEST_LEVEL, type LevelMark } from '../../shared/levels/levels.ts';
+import { wishForCursor } from '../kit/cursor.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { icon } from '../kit/icon.ts';
 import { ignoreSecondClick } from '../kit/ignore-double-click.ts';
@@ -68,6 +70,7 @@ export function celebrate(
   async function confirm(): Promise<void> {
     if (state === 'confirmed') return leave('confirmed');
     if (state === 'confirming' || !isShown()) return;
+    const wish = wishForCursor();
     show('confirming', t('Dein Aufstieg wird bestätigt …'));
     if (name !== undefined) confirmingNames.add(name);
     try {
@@ -83,7 +86,7 @@ export function celebrate(
       }
     }
     if (name !== undefined) confirmingNames.delete(name);
-    if (isShown()) dialog.element.querySelector<HTMLElement>('.btn.main')?.focus();
+    if (isShown()) wish.give(dialog.element.querySelector<HTMLElement>('.btn.main'));
   }
 
   function congratulate(): void {

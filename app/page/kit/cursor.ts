@@ -10,8 +10,8 @@ export interface CursorWish {
   stands(): boolean;
   /** Somebody has clicked into a field since, or typed into one: no pane may go from under their hands. */
   hasWritten(): boolean;
-  /** Gives the cursor, unless its owner has gone on. */
-  give(element: HTMLElement, options?: FocusOptions): void;
+  /** Gives the cursor, unless its owner has gone on, or there is nothing to give it to. */
+  give(element: HTMLElement | null | undefined, options?: FocusOptions): void;
 }
 
 /** Typing an address holds nothing back: that page is still wanted. */
@@ -45,8 +45,11 @@ function isAct(event: Event): boolean {
   if (event.type === 'mousedown') return (event as MouseEvent).detail < 2;
   if (event.type !== 'keydown') return event.type === 'input';
   const { key, repeat, target } = event as KeyboardEvent;
-  // Letters that no field gets were meant for the one that is about to come.
-  return key === 'Tab' || (!repeat && !MODIFIERS.includes(key) && (target as Element).matches(TYPED));
+  if (key === 'Tab') return true;
+  // Letters that no field gets, or one that is held while it sends, were meant for the one that is about to come.
+  return (
+    !repeat && !MODIFIERS.includes(key) && (target as Element).matches(TYPED) && !(target as HTMLInputElement).readOnly
+  );
 }
 
 function hear(event: Event): void {
@@ -77,7 +80,7 @@ export function wishForCursor(): CursorWish {
     stands,
     hasWritten: () => writings > writingsAtPress,
     give(element, options) {
-      if (stands()) element.focus(options);
+      if (stands()) element?.focus(options);
     },
   };
 }

@@ -1,5 +1,6 @@
 // The account page: registering, signing in, and all that concerns one's account. The app opens it too, to be signed in;
 // with `mode=passkey` it is there for nothing else, and leaves no sign-in behind once the app has it.
+
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { appealButton } from '../../page/account/appeal-dialog.ts';
 import type { AskManage } from '../../page/account/asking.ts';
@@ -7,6 +8,7 @@ import { available, supportedHost } from '../../page/account/passkey-ceremony.ts
 import { mountManagement } from '../../page/account/passkey-management.ts';
 import { login, text } from '../../page/account/passkeys.ts';
 import type { Mode } from '../../page/account/sign-in-place.ts';
+import { wishForCursor } from '../../page/kit/cursor.ts';
 import { closeByBackdrop } from '../../page/kit/dismissal.ts';
 import { failureText } from '../../page/kit/failure.ts';
 import { icon } from '../../page/kit/icon.ts';
@@ -142,10 +144,11 @@ function leave(): void {
 /** Runs when somebody has signed in just now, and here: an app that waits is meant too. */
 async function signedIn(): Promise<void> {
   endsAlone = onlyForApp;
+  const wish = wishForCursor();
   await refresh();
   if (!user) return;
   // The form that had the focus is gone.
-  content.querySelector<HTMLElement>('h1')?.focus();
+  wish.give(content.querySelector<HTMLElement>('h1'));
   await handOff?.approve();
 }
 

@@ -172,10 +172,11 @@ const busy = (run: () => Promise<unknown>) => async (event: Event) => {
 async function copy(event: Event): Promise<void> {
   const field = (event.currentTarget as Element).closest('section')?.querySelector('textarea');
   if (!field) return;
+  const wish = wishForCursor();
   try {
     await navigator.clipboard.writeText(field.value);
   } catch {
-    field.focus();
+    wish.give(field);
     field.select();
   }
 }

@@ -102,10 +102,10 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   }
 
   async function move(field: HTMLSelectElement, { url, folder }: SavedPageView): Promise<void> {
-    const focused = field === document.activeElement;
+    const wish = wishForCursor();
     if (!(await run(field, () => changes.move(url, field.value)))) field.value = folder;
     // In another folder it is another row.
-    else if (focused) folderField(dialog, url)?.focus();
+    else wish.give(folderField(dialog, url));
   }
 
   function row(page: SavedPageView, folders: readonly SavedFolder[]): TemplateResult {

@@ -1,5 +1,7 @@
 // Mails about new versions: only for people who want them.
+
 import { html, nothing } from 'lit-html';
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { cancel } from '../../../page/kit/form.ts';
@@ -47,6 +49,7 @@ export async function openReleaseMail(): Promise<void> {
   const retry = tryAgain(load, dialog.signal);
   async function load(): Promise<void> {
     problem = '';
+    const wish = wishForCursor();
     dialog.redraw();
     try {
       ({ enabled } = await askPeople('release-mail-get', {}));
@@ -57,7 +60,7 @@ export async function openReleaseMail(): Promise<void> {
       retry.after(error);
     }
     dialog.redraw();
-    dialog.element.querySelector('input')?.focus();
+    wish.give(dialog.element.querySelector('input'));
   }
   await load();
 }

@@ -176,8 +176,7 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
     changeReview = changeSince(reviewHash(loaded.review));
     form.redraw();
     const stars = [...form.element.querySelectorAll<HTMLInputElement>('.five :enabled')];
-    const first = stars.find(({ checked }) => checked) ?? stars[0];
-    if (first) wish.give(first);
+    wish.give(stars.find(({ checked }) => checked) ?? stars[0]);
     // Anyone who may not write just now only reads: their words wait for them.
     if (!loaded.canRate) return;
     // Kept words come back only to the same review, or one that was changed since would be lost. The drafts have them.

@@ -11,7 +11,9 @@
 // A page with words of its own for them has `pages.number`, `pages.back()` and `pages.on(nextCursor)`, and
 // `pagerButton()`, also for a list that is only a part of its page:
 //   pagerButton('Weitere Konten →', () => change({ offset: offset + 50 }), { begin: atPanel })
+
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { wishForCursor } from '../../../../page/kit/cursor.ts';
 
 /** Where a page's main list begins. */
 const windowTop = () => window.scrollTo(0, 0);
@@ -26,6 +28,7 @@ export const turning =
     const button = currentTarget as HTMLButtonElement;
     if (button.ariaDisabled) return;
     const ways = button.parentElement as HTMLElement;
+    const wish = wishForCursor();
     // Really disabled, it would lose the focus.
     button.ariaDisabled = 'true';
     try {
@@ -33,9 +36,8 @@ export const turning =
     } finally {
       button.ariaDisabled = null;
       // On the last page there is no way on, or it rests: the way back beside it takes the focus.
-      const isLost = [button, document.body].includes(document.activeElement as HTMLElement);
-      if (isLost && !(button.isConnected && button.matches(':enabled'))) {
-        ways.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
+      if (!(button.isConnected && button.matches(':enabled'))) {
+        wish.give(ways.querySelector<HTMLElement>('button:enabled'), { preventScroll: true });
       }
     }
   };

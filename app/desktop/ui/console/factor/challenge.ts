@@ -1,6 +1,8 @@
 // Unlocks the console for this sign-in: by a passkey, the authenticator's code, or a recovery code.
+
 import { html, nothing, render } from 'lit-html';
 import { supportedHost } from '../../../../page/account/passkey-ceremony.ts';
+import { wishForCursor } from '../../../../page/kit/cursor.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { note } from '../blocks/note.ts';
 import { codeForm, recoveryForm } from './code-forms.ts';
@@ -32,6 +34,7 @@ const FIRST = ['[data-passkey]', '[name=code]', 'a, summary'];
 
 export async function challenge(host: HTMLElement, options: ChallengeOptions): Promise<Controller> {
   const { request, onVerified, offerPasskey = true } = options;
+  const wish = wishForCursor();
   let disposed = false;
   const clear = () => render(nothing, host);
   const controller: Controller = {
@@ -85,7 +88,6 @@ export async function challenge(host: HTMLElement, options: ChallengeOptions): P
       ${note(byCode ? LASTS + ONCE : LASTS)}</section>`,
     host,
   );
-  const first = FIRST.map((selector) => host.querySelector<HTMLElement>(selector)).find(Boolean);
-  first?.focus();
+  wish.give(FIRST.map((selector) => host.querySelector<HTMLElement>(selector)).find(Boolean));
   return controller;
 }

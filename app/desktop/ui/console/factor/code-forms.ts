@@ -1,6 +1,8 @@
 // Forms for codes, and the list of new ones.
+
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { codeField } from '../../../../page/kit/code-field.ts';
+import { wishForCursor } from '../../../../page/kit/cursor.ts';
 import { failureText } from '../../../../page/kit/failure.ts';
 import { icon } from '../../../../page/kit/icon.ts';
 import { saveFile } from '../../../../page/kit/save-file.ts';
@@ -21,6 +23,7 @@ async function send({ form, unexpected, submit }: CodeFormParts): Promise<boolea
   const [field, button] = [form.querySelector('input'), form.querySelector('button')];
   if (!field?.value || !button || button.disabled) return true;
   button.disabled = true;
+  const wish = wishForCursor();
   tell(form, '');
   try {
     await submit(field.value);
@@ -28,7 +31,7 @@ async function send({ form, unexpected, submit }: CodeFormParts): Promise<boolea
   } catch (error) {
     tell(form, failureText(error, unexpected));
     field.value = '';
-    field.focus();
+    wish.give(field);
     return false;
   } finally {
     button.disabled = false;
