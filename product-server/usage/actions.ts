@@ -3,7 +3,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import { literal, object, picklist, union } from 'valibot';
 import { recordIn } from '../../app/shared/is-record.ts';
 import {
-  LONGEST_MINUTE,
+  MOST_RECORD_SECONDS,
   monthOf,
   USAGE_AREAS,
   USAGE_DIMENSIONS,
@@ -31,7 +31,7 @@ const record = union([
     consent,
     dimension: picklist(['desktop', 'web']),
     bucket: picklist(USAGE_AREAS),
-    seconds: whole(1, LONGEST_MINUTE),
+    seconds: whole(1, MOST_RECORD_SECONDS),
   }),
 ]);
 

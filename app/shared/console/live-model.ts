@@ -4,10 +4,11 @@ import { fieldsOf, itemsOf } from '../is-record.ts';
 import { wordFor } from '../word-for.ts';
 import { projectStatus } from './agent-status.ts';
 import { WORKER_STATES } from './ai-actions.ts';
-import { isFresh, isNumber, number, percent, secondsOf } from './formats.ts';
+import { isFresh, isNumber, number, secondsOf } from './formats.ts';
 import type { ShownHealth } from './navigation-health.ts';
 import { present } from './present.ts';
 import { databaseState, probesOf, serviceState, textOf } from './service-state.ts';
+import { percentFree } from './storage-standing.ts';
 
 export interface LiveSignal {
   readonly id: string;
@@ -81,7 +82,7 @@ const timeOf = (value: unknown) => (isNumber(value) ? secondsOf(value) : null);
 const inMs = (ms: number | null) => (ms === null ? null : `${number(ms)} ms`);
 
 /** Reads how something is from the word of a server. */
-function levelOf(health: unknown): ShownHealth {
+function healthIn(health: unknown): ShownHealth {
   if (health === 'ok' || health === 'unknown') return health;
   return ['critical', 'error', 'blocked'].includes(String(health)) ? 'critical' : 'attention';
 }
@@ -152,7 +153,7 @@ const overview: Signals = (reply, about) => {
   ];
 };
 
-const percentFree = (value: unknown) => (isNumber(value) ? `${percent(value)} frei` : null);
+const freeSpace = (value: unknown) => (isNumber(value) ? percentFree(value) : null);
 
 const isMeasured = (reply: Fields, now: number) => reply.fresh !== false && isFresh(timeOf(reply.at), now);
 
@@ -166,8 +167,8 @@ const storage: Signals = (reply, { page, now }) => {
     ...common,
     id: 'disk',
     title: 'Server-Dateisystem',
-    value: percentFree(server.freePercent),
-    health: current ? levelOf(server.health) : 'attention',
+    value: freeSpace(server.freePercent),
+    health: current ? healthIn(server.health) : 'attention',
     detail: `${prefix}${textOf(server.quotaNote) || 'Host-Dateisystem; die Hosting-Kontoquote ist damit nicht gemessen.'}`,
   };
   const backupSignals = Object.entries(SOURCES).map(([key, title]): LiveSignal => {
@@ -195,8 +196,8 @@ const storage: Signals = (reply, { page, now }) => {
     return {
       id: `local-${index}`,
       title: `Entwicklungs-PC · ${textOf(volume.label)}`,
-      value: percentFree(volume.freePercent),
-      health: reported ? levelOf(volume.health) : 'attention',
+      value: freeSpace(volume.freePercent),
+      health: reported ? healthIn(volume.health) : 'attention',
       detail: reported
         ? 'Frische lokale Speichermeldung.'
         : 'Letzte bekannte Meldung; der aktuelle freie Speicher ist nicht bestätigt.',
@@ -217,7 +218,7 @@ const ai: Signals = (reply, { page }) => {
       id: `worker-${index}`,
       title: textOf(worker.name) || 'Arbeiter',
       value: workerState(textOf(worker.state)) || null,
-      health: levelOf(worker.health),
+      health: healthIn(worker.health),
       detail: `${textOf(worker.scope)} · Letzter bestätigter Lauf, keine Garantie für eine ständig offene Verbindung.`,
       at: timeOf(fieldsOf(worker.lastRun).at),
       target: page,

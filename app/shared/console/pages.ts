@@ -25,7 +25,7 @@ export interface Page {
 }
 
 /** The page is for everybody who may fetch it. */
-const by = (action: AdminAction) => ({ action, right: action });
+const fetchedBy = (action: AdminAction) => ({ action, right: action });
 
 const TABLE = {
   overview: {
@@ -34,14 +34,14 @@ const TABLE = {
     label: 'Übersicht',
     title: 'Dein System im Blick.',
     description: 'Live-Verbindungen, Dienste und Community – an einem Ort.',
-    ...by('admin-overview'),
+    ...fetchedBy('admin-overview'),
   },
   system: {
     group: 'Betrieb',
     sign: 'pulse',
     label: 'System & Dienste',
     description: 'Erreichbarkeit, Versionen, Speicher und reale Antwortzeiten.',
-    ...by('admin-overview'),
+    ...fetchedBy('admin-overview'),
     from: 'admin',
   },
   'operator-messages': {
@@ -49,15 +49,15 @@ const TABLE = {
     sign: 'notice',
     label: 'Service & Meldungen',
     description: 'Servicehinweise, Vorlagen, Zielgruppen und sichere Reparaturaktionen steuern.',
-    ...by('admin-operator-messages'),
+    ...fetchedBy('admin-operator-messages'),
   },
-  mail: { group: 'Betrieb', sign: 'mail', label: 'E-Mail-Dienste', ...by('admin-mail') },
+  mail: { group: 'Betrieb', sign: 'mail', label: 'E-Mail-Dienste', ...fetchedBy('admin-mail') },
   storage: {
     group: 'Betrieb',
     sign: 'disk',
     label: 'Speicher & Sicherungen',
     description: 'Server- und lokaler Speicher, Sicherungen, Aufbewahrung und Wiederherstellung.',
-    ...by('admin-storage'),
+    ...fetchedBy('admin-storage'),
   },
 
   users: {
@@ -65,23 +65,23 @@ const TABLE = {
     sign: 'group',
     label: 'Nutzerverwaltung',
     description: 'Konten finden und Berechtigungen gezielt verwalten.',
-    ...by('admin-users'),
+    ...fetchedBy('admin-users'),
   },
   organizations: {
     group: 'Community',
     sign: 'org',
     label: 'Unternehmen & Institutionen',
     description: 'Persönliche Vertreter, Institutionskennzeichnung und bestätigte Zuordnung.',
-    ...by('admin-organizations'),
+    ...fetchedBy('admin-organizations'),
   },
-  guests: { group: 'Community', sign: 'guest', label: 'Gäste', ...by('admin-guests') },
-  appeals: { group: 'Community', sign: 'appeal', label: 'Einsprüche', ...by('admin-appeals') },
+  guests: { group: 'Community', sign: 'guest', label: 'Gäste', ...fetchedBy('admin-guests') },
+  appeals: { group: 'Community', sign: 'appeal', label: 'Einsprüche', ...fetchedBy('admin-appeals') },
   content: {
     group: 'Community',
     sign: 'posts',
     label: 'Inhalte',
     description: 'Öffentlich geteilte Inhalte prüfen und moderieren.',
-    ...by('moderation-list'),
+    ...fetchedBy('moderation-list'),
     fields: { kind: 'all', cursor: '', search: '' },
   },
   reports: {
@@ -89,7 +89,7 @@ const TABLE = {
     sign: 'flag',
     label: 'Gemeldete Inhalte',
     description: 'Gemeldete Inhalte mit Verfasser, Melder und Vorschau prüfen und bearbeiten.',
-    ...by('admin-content-reports'),
+    ...fetchedBy('admin-content-reports'),
     fields: { status: 'active', category: 'all', cursor: '' },
   },
   archive: {
@@ -104,9 +104,9 @@ const TABLE = {
     sign: 'feedback',
     label: 'Feedback',
     description: 'Eingereichtes Feedback bearbeiten und seinen Status nachvollziehen.',
-    ...by('admin-tickets'),
+    ...fetchedBy('admin-tickets'),
   },
-  usage: { group: 'Community', sign: 'bars', label: 'Nutzungsstatistik', ...by('admin-usage') },
+  usage: { group: 'Community', sign: 'bars', label: 'Nutzungsstatistik', ...fetchedBy('admin-usage') },
 
   development: {
     group: 'Entwicklung',
@@ -114,23 +114,23 @@ const TABLE = {
     label: 'Entwicklung & Vorschau',
     right: 'admin-control-app-publish',
   },
-  downloads: { group: 'Entwicklung', sign: 'download', label: 'Downloads', ...by('admin-downloads') },
+  downloads: { group: 'Entwicklung', sign: 'download', label: 'Downloads', ...fetchedBy('admin-downloads') },
   stores: {
     group: 'Entwicklung',
     sign: 'package',
     label: 'Store-Pakete',
     description: 'Browser- und Plattformpakete mit getrennten Storefreigaben.',
-    ...by('admin-stores'),
+    ...fetchedBy('admin-stores'),
   },
   ai: {
     group: 'Entwicklung',
     sign: 'spark',
     label: 'KI, API & Arbeiter',
     description: 'Serverarbeiter, Analysen, Kontingente und aktuelle Agententätigkeiten.',
-    ...by('admin-ai'),
+    ...fetchedBy('admin-ai'),
   },
   projectchat: { group: 'Entwicklung', sign: 'chat', label: 'Projektchat', right: 'admin-project-chat' },
-  library: { group: 'Entwicklung', sign: 'file', label: 'Dokumente & Sicherungen', ...by('admin-library') },
+  library: { group: 'Entwicklung', sign: 'file', label: 'Dokumente & Sicherungen', ...fetchedBy('admin-library') },
   activity: {
     group: 'Entwicklung',
     sign: 'list',
@@ -151,7 +151,7 @@ const TABLE = {
     sign: 'seal',
     label: 'Private Mitgliedschaften',
     description: 'Freiwillige verifizierte Mitgliedschaft · Identität und Zahlung getrennt prüfen.',
-    ...by('admin-billing'),
+    ...fetchedBy('admin-billing'),
     fields: { segment: 'private' },
   },
   'company-billing': {
@@ -159,7 +159,7 @@ const TABLE = {
     sign: 'company',
     label: 'Unternehmensabrechnung',
     description: 'Gebühren, enthaltene Vertreter und institutionelle Rechnungen.',
-    ...by('admin-billing'),
+    ...fetchedBy('admin-billing'),
     fields: { segment: 'organizations' },
   },
   accounting: {
@@ -167,7 +167,7 @@ const TABLE = {
     sign: 'receipt',
     label: 'Buchhaltung & Belege',
     description: 'Zahlungsnachweise, Rechnungen, Gutschriften und Buchungsexporte.',
-    ...by('admin-billing'),
+    ...fetchedBy('admin-billing'),
     fields: { segment: 'accounting' },
   },
   payments: {
@@ -175,7 +175,7 @@ const TABLE = {
     sign: 'card',
     label: 'Zahlungsanbieter',
     description: 'Zahlungsarten und private Anbieterzugänge mit echtem Einrichtungsstand.',
-    ...by('admin-billing'),
+    ...fetchedBy('admin-billing'),
     fields: { segment: 'providers' },
   },
 
@@ -191,17 +191,17 @@ const TABLE = {
     sign: 'rise',
     label: 'XP & Stufenaufstieg',
     description: 'Automatisch belegte XP, Aktionsgewichte und Stufen aller Konten.',
-    ...by('admin-xp'),
+    ...fetchedBy('admin-xp'),
   },
-  levels: { group: 'Steuerung', sign: 'steps', label: 'Stufen & Funktionen', ...by('admin-level-access') },
-  seo: { group: 'Steuerung', sign: 'search', label: 'SEO & Sichtbarkeit', ...by('admin-site-discovery') },
+  levels: { group: 'Steuerung', sign: 'steps', label: 'Stufen & Funktionen', ...fetchedBy('admin-level-access') },
+  seo: { group: 'Steuerung', sign: 'search', label: 'SEO & Sichtbarkeit', ...fetchedBy('admin-site-discovery') },
   blockchain: {
     group: 'Steuerung',
     sign: 'block-chain',
     label: 'Blockchain · Vorbereitung',
-    ...by('admin-site-discovery'),
+    ...fetchedBy('admin-site-discovery'),
   },
-  addresses: { group: 'Steuerung', sign: 'pin', label: 'Adressvorschläge', ...by('admin-address') },
+  addresses: { group: 'Steuerung', sign: 'pin', label: 'Adressvorschläge', ...fetchedBy('admin-address') },
   access: {
     group: 'Steuerung',
     sign: 'shield',

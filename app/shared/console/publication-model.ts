@@ -1,6 +1,6 @@
 // How far a publication is, from the record that the server gives of it. Nothing is asked here, and no clock is read
 // where the caller knows the server's.
-import { isNumber, oneDigit } from './formats.ts';
+import { isNumber, oneDigit, percent as percentage } from './formats.ts';
 import {
   PUBLICATION_STAGES,
   PUBLISHED_AREAS,
@@ -68,7 +68,7 @@ export interface ProgressModel {
   readonly areas: readonly AreaProgress[];
 }
 
-export const percentage = (value: number): string => `${oneDigit.format(value)} %`;
+export { percentage };
 export const megabytes = (bytes: number): string => `${oneDigit.format(bytes / 1e6)} MB`;
 
 const MINUTE = 60;

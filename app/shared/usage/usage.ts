@@ -16,13 +16,14 @@ export type UsageArea = (typeof USAGE_AREAS)[number];
 
 /** How many characters a record may have as JSON. */
 export const USAGE_LENGTH = 512;
-export const LONGEST_MINUTE = 60;
+/** A record about an area tells of one minute. */
+export const MOST_RECORD_SECONDS = 60;
 
 export interface UsageRecord {
   readonly consent: 'usage-v1';
   readonly dimension: UsageDimension | 'desktop' | 'web';
   readonly bucket: string;
-  /** None for a group of people. */
+  /** 0 for a group of people. */
   readonly seconds: number;
 }
 

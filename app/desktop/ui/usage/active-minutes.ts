@@ -1,6 +1,6 @@
 // Counts the minutes in which somebody really uses the app, and in which of its areas.
 import { hearEverywhere } from '../../../page/kit/reachable-frames.ts';
-import { LONGEST_MINUTE, type UsageArea } from '../../../shared/usage/usage.ts';
+import { MOST_RECORD_SECONDS, type UsageArea } from '../../../shared/usage/usage.ts';
 import { request } from '../ground/bridge.ts';
 import { appState, onState } from '../ground/state.ts';
 import { usage } from './own-usage.ts';
@@ -24,7 +24,7 @@ export function followUsage(tellsMonths: boolean): void {
 
   function tick(): void {
     const now = performance.now();
-    const seconds = Math.min(LONGEST_MINUTE, Math.round((now - lastTick) / 1000));
+    const seconds = Math.min(MOST_RECORD_SECONDS, Math.round((now - lastTick) / 1000));
     lastTick = now;
     if (!usage.consent().enabled) return;
     if (tellsMonths) void usage.report();
