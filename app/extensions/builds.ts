@@ -6,7 +6,7 @@ export interface Build {
   readonly platform: Platform;
   /** Nothing works before the user's first choice, and the connection to the app has a switch of its own. */
   readonly asksFirst: boolean;
-  /** For hints on pages the browser asks its user as well. */
+  /** The browser itself asks its user as well before there are hints on pages. */
   readonly asksConsent: boolean;
   /** Waits before the next attempts to connect; the last one stays. */
   readonly reconnectDelays: readonly number[];

@@ -175,7 +175,7 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
     else if (type !== 'pong' && type !== 'ready') plugin().hubMessage(message);
   }
 
-  /** Another browser's web app wants to see how things are here now. */
+  /** Tells how things are here now, when another browser's web app wants to see it. */
   function refresh(): void {
     if (!plugin().webAllowed() || Math.abs(environment.now() - refreshed) < BETWEEN_REFRESHES) return;
     refreshed = environment.now();

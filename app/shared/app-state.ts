@@ -40,7 +40,7 @@ export interface ChatTab {
   readonly id: string;
   readonly room: string;
   readonly page: string;
-  /** It opened by itself, when the browser turned to its page, and nobody has used it yet. */
+  /** The chat opened by itself, when the browser turned to its page, and nobody has used it yet. */
   readonly unused?: boolean;
 }
 
@@ -101,7 +101,7 @@ export interface BrowserView {
 /** The extension in a connected browser. */
 export interface ConnectedPlugin {
   readonly id: string;
-  /** It can open its own update view. */
+  /** The extension can open its own update view. */
   readonly updateControl: boolean;
   /** Empty when the extension doesn't say. */
   readonly version: string;

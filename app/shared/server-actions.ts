@@ -10,7 +10,8 @@
 //       follow: { takes: object({ id }), run: ({ id }, { member }) => ({ followers: follow(member.id, id) }) },
 //     });
 //
-// Its tables grow in steps (`all-migrations.ts`), and what is an account's goes with it (`accounts.whenRemoved`).
+// A subject's tables grow in steps (`all-migrations.ts`), and what belongs to an account goes with it
+// (`accounts.whenRemoved`).
 import type { Traits } from './action-traits.ts';
 import { CONSOLE_ACTIONS, type ConsoleActions } from './console/console-actions.ts';
 import { CONVERSATION_ACTIONS, type ConversationActions } from './conversations/conversation-actions.ts';

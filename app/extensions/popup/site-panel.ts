@@ -10,7 +10,7 @@ import { element, errorKey, type Popup } from './page.ts';
 
 const REFRESH_INTERVAL = 10_000;
 
-/** In the popup's order: what is counted, its name, and where it stands. */
+/** What the panel shows, in this order: what is counted, its name, and where it stands. */
 const COUNTS: readonly (readonly [Count, name: string, View, section: string])[] = [
   ['browserOnline', 'browsersPage', 'layer', 'presence'],
   ['websiteOnline', 'membersPage', 'layer', 'presence'],

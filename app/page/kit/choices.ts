@@ -1,4 +1,4 @@
-// One of several, by pointer or arrow keys; for Tab the row is one stop.
+// A choice of one among several, by pointer or arrow keys; for Tab the row is one stop.
 //   choices({ look: 'lines', label: t('Ansicht'), options: [{ value, label, note }], chosen, choose, panel })
 //   lines   tabs of a view; `panel` is the id of what they change, an element with the role "tabpanel"
 //   pills   a filter

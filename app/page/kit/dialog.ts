@@ -28,9 +28,9 @@ export interface DialogContent {
   /** Small capitals above the heading. */
   readonly above?: string;
   readonly heading: string | (() => string);
-  /** For screen readers, where the heading is no name. */
+  /** The dialogue's name for screen readers, where its heading is none. */
   readonly label?: string;
-  /** Below the heading, and standing with it. */
+  /** Stands below the heading, and doesn't scroll. */
   intro?(): unknown;
   readonly className?: string;
   /** The id of a dialogue that the page's markup has. All others leave the page when they close. */

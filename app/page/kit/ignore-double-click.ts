@@ -30,8 +30,8 @@ export function ignoreHeldEnter(view: Window = window, over = new AbortControlle
 let dropping: AbortController | undefined;
 
 /**
- * For the moment in which something covers the page, or bares it again: the rest of a double click that did it neither
- * presses nor selects what is under the pointer now, nor does a key that is held. Ends with the next press.
+ * Called in the moment in which something covers the page, or bares it again: the rest of a double click that did it
+ * neither presses nor selects what is under the pointer now, nor does a key that is held. Ends with the next press.
  */
 export function ignoreSecondClick(): void {
   // Anyone who works by keyboard opens and closes hundreds of dialogues without any press.

@@ -18,7 +18,7 @@ export interface MessageListParts<Message extends ListedMessage> extends Message
   /** What screen readers call the list. */
   label(): string;
   isHidden?(message: Message): boolean;
-  /** The same messages are read out from another list that one sees beside this one. */
+  /** Whether the same messages are read out from another list, which one sees beside this one. */
   isHeardElsewhere?(place: string): boolean;
   redraw(): void;
   /** Ends its timers; the page may as well end with them. */

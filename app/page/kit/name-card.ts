@@ -21,7 +21,7 @@ let resting: ReturnType<typeof setTimeout> | undefined;
 let entered = new AbortController();
 let open: { readonly anchor: HTMLElement; readonly element: HTMLElement; readonly close: () => void } | undefined;
 
-/** Where the last one was opened: at a name, and in the lists around it, which are still there when that has gone. */
+/** Where the last card was opened: at a name, and in the lists around it, which are still there when that has gone. */
 let placesOfLast: readonly HTMLElement[] = [];
 export const placesOfLastCard = (): readonly HTMLElement[] => placesOfLast;
 

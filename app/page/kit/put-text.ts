@@ -1,4 +1,4 @@
-/** Somebody presses a button that fills their field. What they had written there comes back with Ctrl+Z. */
+/** Fills a field at the press of a button. What its writer had written there comes back with Ctrl+Z. */
 export function replaceText(field: HTMLTextAreaElement, text: string): void {
   field.focus();
   field.select();

@@ -22,7 +22,10 @@ export const CODE_EXPIRES = 600;
 export const CHALLENGE_EXPIRES = 300;
 /** How many seconds a page has to sign in the app, and a device to answer with its passkey. */
 export const HAND_OFF_EXPIRES = 300;
-/** In milliseconds. Whoever has pressed "Anmelden" on the page waits for the app's next question. */
+/**
+ * How many milliseconds the app's question for its sign-in may take. Whoever has pressed "Anmelden" on the page waits
+ * for the next one.
+ */
 export const HAND_OFF_POLL_TIMEOUT = 8000;
 
 const whole = (pattern: string) => {

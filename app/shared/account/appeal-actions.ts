@@ -27,7 +27,7 @@ export interface AppealRequest {
 export interface AppealState {
   readonly restricted: boolean;
   readonly reason?: string;
-  /** In seconds; left out for a restriction that ends when it is lifted. */
+  /** When the restriction ends, in seconds since 1970; left out for one that ends when it is lifted. */
   readonly expires?: number;
   /** The newest appeals come first, as many as fit. */
   readonly items: readonly Appeal[];

@@ -73,7 +73,7 @@ test('only public pages, own links and clean share messages leave the app', () =
     pin(`${host}/icon.png`),
   ];
   for (const raw of good) assert.equal(externalShareURL(raw), raw);
-  // Whoever got it in a message opens it, and tells nobody else.
+  // Whoever got such a link in a message may open it, and share it with nobody.
   for (const link of [
     'https://us02web.zoom.us/j/81234567890?pwd=8fK2mQ7xLpZt',
     'https://example.org/invite/8fK2mQ7xLpZt',

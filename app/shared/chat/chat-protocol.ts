@@ -120,7 +120,7 @@ export type ClientMessage =
       readonly context?: ChatContext;
       readonly requestId?: string;
     }
-  /** It has no `requestId` over HTTP: there the answer is the reply itself. */
+  /** Asks who is in the room. Over HTTP without `requestId`: there the answer is the reply itself. */
   | { readonly type: 'participants'; readonly room: string; readonly requestId?: string }
   // These two go only over HTTP, where the reply answers them.
   | { readonly type: 'message-delete'; readonly id: string; readonly room: string }

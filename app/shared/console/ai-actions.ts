@@ -63,7 +63,7 @@ export interface ApiCredentialSlot {
   readonly name: string;
   readonly configured: boolean;
   readonly projectLabel: string;
-  /** By it one knows a key again; the key itself never leaves the server. */
+  /** The sign by which one knows a key again; the key itself never leaves the server. */
   readonly fingerprint?: string;
   readonly updatedAt?: number;
   readonly testNote: string;

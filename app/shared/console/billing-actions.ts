@@ -331,7 +331,7 @@ export interface BillingActions {
       readonly id: string;
       readonly status: CancellationState;
       readonly subscriptionId?: string;
-      /** It is completed although no contract belongs to it: a mistake, or a joke. */
+      /** The request is completed although no contract belongs to it: a mistake, or a joke. */
       readonly withoutContract?: true;
       /** The state that the operator knew: one who doesn't know that it is done can't open it again. */
       readonly seen?: string;

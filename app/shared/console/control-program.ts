@@ -30,7 +30,7 @@ export function safeFile(item: ControlProgramItem, kind: PackageKind): PackageFi
   return isPlaced && isWhole && name === NAMES[kind](version) ? file : undefined;
 }
 
-/** By which way an installed program gets its updates. */
+/** The way by which an installed program gets its updates. */
 export function updateChannel(catalog: ControlProgramCatalog): 'protected' | 'public' | undefined {
   const { protectedUpdateFeed, protectedUpdateStatus, updateFeed } = catalog;
   if (protectedUpdateFeed === `${ORIGIN}${PROTECTED}channel.json` && protectedUpdateStatus === 'prepared') {

@@ -9,7 +9,7 @@ export const RECOVERY_CODES = 10;
 
 export interface ConsolePasskey {
   readonly credentialId: string;
-  /** As its owner calls it; may be empty. */
+  /** What its owner calls it; may be empty. */
   readonly label: string;
   /** In seconds since 1970. */
   readonly createdAt: number;

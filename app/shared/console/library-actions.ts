@@ -40,9 +40,9 @@ export interface LibraryActions {
     out: {
       readonly name: string;
       readonly mime: string;
-      /** In Base64. */
+      /** The document in Base64. */
       readonly content: string;
-      /** It is the end of a long log. */
+      /** The content is the end of a long log. */
       readonly tail: boolean;
     };
   };

@@ -9,7 +9,7 @@ export type ShownHealth = Health | 'unknown';
 /** `operation`: something that the reader did there failed. */
 export type HealthSource = 'view' | 'operation' | 'storage' | 'summary';
 
-/** As areas and the server report it; whatever doesn't fit counts as unknown. */
+/** What areas and the server report of a page; whatever doesn't fit counts as unknown. */
 export interface HealthSample {
   readonly health?: unknown;
   readonly checkedAt?: unknown;

@@ -82,7 +82,7 @@ export interface OperatingActions {
     };
     out: {
       readonly settings: OperatingSettings;
-      /** From when on the change counts. */
+      /** Says from when on the change counts. */
       readonly applies: string;
     };
   };

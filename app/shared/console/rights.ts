@@ -40,7 +40,7 @@ export const NAMED_RIGHTS = {
     category: 'moderation',
   },
   'moderation-ratings': { from: 'admin', label: 'Bewertungen ansehen und moderieren', category: 'moderation' },
-  // Its page has actions of its own: `review-actions.ts`.
+  // The page that this opens has actions of its own: `review-actions.ts`.
   'admin-control-app-publish': {
     from: 'owner',
     label: 'Entwicklung & Vorschau öffnen',

@@ -59,7 +59,7 @@ export interface UserDetail {
   readonly user: AdminUserRow & { readonly created_at: number };
   /** On how many of the last 30 days the account has published something. */
   readonly activePublishingDays: number;
-  /** For owners, and only while the account has no role. */
+  /** Only owners get this, and only while the account has no role. */
   readonly moderatorApplication?: { readonly motivation: string; readonly submittedAt: string };
   readonly counts: Readonly<
     Record<'posts' | 'reviews' | 'photos' | 'videos' | 'comments' | 'profilePosts' | 'ratings', number>

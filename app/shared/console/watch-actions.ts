@@ -96,7 +96,7 @@ export interface UsageItem {
   readonly month: string;
   readonly dimension: string;
   readonly bucket: string;
-  /** So few that one might guess who they are: neither number nor time is told. */
+  /** The group is so small that one might guess who they are: neither number nor time is told. */
   readonly suppressed: boolean;
   readonly samples: number | null;
   /** Null where nobody measured time. */

@@ -31,7 +31,7 @@ export interface OpenedLayer {
   readonly layout: LayerLayout | null;
   /** What people think of the page itself. */
   readonly stars?: RatingSummary;
-  /** Those of the signed-in reader. */
+  /** What the signed-in reader wants shown, and wants to hear of. */
   readonly prefs?: LayerPreferences;
 }
 

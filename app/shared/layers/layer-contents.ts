@@ -18,7 +18,9 @@ export interface MediaFile {
   readonly kind: 'image' | 'video' | 'audio' | 'document';
   readonly name: string;
   readonly size: number;
-  /** In pixels, as it is shown, so that a picture has its place before it loads. Some files don't tell. */
+  /**
+   * The size in which it is shown, in pixels, so that a picture has its place before it loads. Some files don't tell.
+   */
   readonly width?: number;
   readonly height?: number;
 }

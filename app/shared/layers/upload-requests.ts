@@ -37,7 +37,7 @@ export type UploadRequest = UploadText &
 
 export interface VoiceRequest {
   readonly conversation: string;
-  /** The same for each attempt: the server stores it once. */
+  /** Stays the same for each attempt: the server stores the recording once. */
   readonly requestId: string;
   /** A WebM recording, up to 8 MB. */
   readonly bytes: Uint8Array;

@@ -14,7 +14,7 @@ const HOSTS: readonly string[] = [
   PAYPAL_TEST_HOST,
 ];
 
-/** Such an address in its normal form; any other is refused. */
+/** The normal form of an address at one of these hosts; any other is refused. */
 export function safeCheckout(address: unknown): string {
   const url = typeof address === 'string' ? URL.parse(address) : null;
   if (url?.protocol === 'https:' && !url.username && !url.password && !url.port && HOSTS.includes(url.hostname)) {

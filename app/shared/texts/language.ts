@@ -3,7 +3,7 @@ import type { Catalogue } from './catalog.ts';
 
 export const LANGUAGES = ['de', 'en', 'es', 'fr'] as const;
 export type Language = (typeof LANGUAGES)[number];
-/** As its speakers call it. */
+/** Each language as its speakers call it. */
 export const LANGUAGE_NAMES: Readonly<Record<Language, string>> = {
   de: 'Deutsch',
   en: 'English',
@@ -11,7 +11,7 @@ export const LANGUAGE_NAMES: Readonly<Record<Language, string>> = {
   fr: 'Français',
 };
 
-/** Made once for each. */
+/** Makes something once for each language. */
 export const inEachLanguage = <Value>(make: (language: Language) => Value): Readonly<Record<Language, Value>> => ({
   de: make('de'),
   en: make('en'),

@@ -101,7 +101,7 @@ export type Placeholders<T extends string> = T extends `${string}{${infer Name}}
   ? Name | Placeholders<Rest>
   : never;
 
-/** Those that say the same everywhere. */
+/** The texts without placeholders. */
 export type PlainText = { [T in Text]: [Placeholders<T>] extends [never] ? T : never }[Text];
 
 /** What a translation call takes after the text: nothing, or a value for each placeholder. */

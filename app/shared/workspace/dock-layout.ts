@@ -1,5 +1,5 @@
-// The rules of the dock: two positions, each with at most one pane, each kind of pane at most once.
-// They change the record they are given; saving and pushing is their caller's.
+// The rules of the dock: two positions, each with at most one pane, each kind of pane at most once. The functions
+// change the record that they are given; saving and pushing is their caller's.
 
 import { UserError } from '../user-error.ts';
 import type { PaneKind, WorkspaceRecord } from './workspace.ts';

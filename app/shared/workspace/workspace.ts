@@ -57,7 +57,7 @@ export interface SavedChatTab {
   room: string;
   page: string;
   sessionOnly?: boolean;
-  /** It opened by itself, when the browser turned to its page, and nobody has used it yet. */
+  /** The chat opened by itself, when the browser turned to its page, and nobody has used it yet. */
   unused?: boolean;
 }
 

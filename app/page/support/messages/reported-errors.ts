@@ -34,7 +34,7 @@ export function createReportedErrors() {
       for (const { id, code } of sent) if (events.get(code)?.id === id) events.delete(code);
     },
     over: (): readonly ErrorCode[] => [...new Set([...resolved, OFFLINE] as const)],
-    /** Somebody else is here. */
+    /** Forgets what its reader has met: somebody else is here. */
     forget(): void {
       events.clear();
       active.clear();
