@@ -16,7 +16,7 @@ const SCHEMA = object({
 
 export interface Approvals {
   readonly revision: string;
-  /** Ticks of another state count no more. */
+  /** Begins with a state: ticks of another one count no more. */
   begin(state: string): void;
   isApproved(change: Change): boolean;
   lastTick(change: Change): LastTick | undefined;

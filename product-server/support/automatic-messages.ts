@@ -1,5 +1,5 @@
-// Messages that nobody wrote for the moment: a page reports an error, and gets what the rules have for it. No other page
-// does, not even of the same account.
+// Messages that nobody wrote for the moment: a page reports an error, and gets what the rules have for it. No other
+// page gets it, not even one of the same account.
 import type { Surface } from '../../app/shared/support/help.ts';
 import type { ErrorCode, OperatorEvent, OperatorTemplate } from '../../app/shared/support/service-messages.ts';
 import type { Ground } from '../endpoint.ts';
@@ -9,7 +9,7 @@ import { scopeOf } from './receipts.ts';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
-/** So long operators see what came of them. */
+/** For so long operators see what came of the messages. */
 const KEPT = 30 * DAY;
 
 /** Times are milliseconds. */
@@ -21,7 +21,7 @@ export interface AutomaticMessage extends OperatorTemplate {
   readonly resolved: boolean;
 }
 
-/** The page that asks, and whose it is. */
+/** The page that asks, and whose page it is. */
 export interface Asker {
   readonly scope: string;
   readonly client: string;
@@ -32,12 +32,12 @@ export interface AutomaticMessages {
   /** Each event counts once, however often it is reported. */
   report(event: OperatorEvent, asker: Asker, settings: MessageSettings): void;
   resolve(code: ErrorCode, asker: Asker): void;
-  /** That still count. */
+  /** The messages for this page that still count. */
   of(asker: Asker): readonly AutomaticMessage[];
   latest(count: number): readonly AutomaticMessage[];
-  /** Of the last day. */
+  /** The errors of the last day. */
   errors(): { readonly code: ErrorCode; readonly count: number; readonly lastAt: number }[];
-  /** With all that came of them. */
+  /** Forgets old messages with all that came of them. */
   forgetOld(): void;
 }
 

@@ -13,7 +13,7 @@ import { Refused } from '../endpoint.ts';
 import { readFields } from '../multipart.ts';
 import { openFeedback } from './feedback.ts';
 
-/** One red point. */
+/** A picture of one red point. */
 const PNG = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==',
   'base64',

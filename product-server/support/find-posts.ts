@@ -15,18 +15,18 @@ const PAGE = 5;
 const QUOTE = 140;
 const MOST_WORDS = 12;
 
-/** Nobody reads on so far, and all other searches wait behind it. */
+/** How many of the newest posts are searched: nobody reads on so far, and all other searches wait behind this one. */
 const MOST = 5000;
 const HOLDING = `SELECT rowid FROM layer_index WHERE layer_index MATCH ?4 ORDER BY rowid DESC LIMIT ${MOST}`;
 const NEWEST = `SELECT number FROM layer_order WHERE ?4 = ?4 ORDER BY number DESC LIMIT ${MOST}`;
-/** Those that hold the most of its words, and at least half. */
+/** Finds the posts that hold the most of the question's words, and at least half of them. */
 const foundIn = (some: string) => `SELECT found.content AS id, title, body,
     (SELECT count(*) FROM json_each(?2) WHERE instr(found.words, value) > 0) AS held
   FROM layer_words AS found JOIN layer_contents AS item ON item.id = found.content
   WHERE found.number IN (${some}) AND comment IS NULL AND item.author NOT IN ${BLOCKED} AND held > 0 AND held * 2 >= json_array_length(?2)
   ORDER BY held DESC, active DESC, found.number DESC LIMIT ${PAGE + 1} OFFSET ?3`;
 
-/** In one line, and without what would be read as bold or code. */
+/** Gives the text in one line, and without what would be read as bold or code. */
 function plainQuote(text: unknown): string {
   const plain = String(text ?? '')
     .replace(/[*`]/g, '')
@@ -43,7 +43,7 @@ export interface Posts {
     offset: number,
     reader: Member | undefined,
   ): Promise<HelpAnswer | undefined>;
-  /** Everybody may still read all that the answer rests on. */
+  /** Whether everybody may still read all that the answer rests on. */
   isCurrent(token: string): boolean;
 }
 

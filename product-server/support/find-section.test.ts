@@ -2,7 +2,10 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { findSections } from './find-section.ts';
 
-/** As people type them: the section that helps, and how they ask for it in German, English, Spanish and French. */
+/**
+ * Questions as people type them: the section that helps, and how they ask for it in German, English, Spanish and
+ * French.
+ */
 const ASKED: readonly (readonly [id: string, de: string, en: string, es: string, fr: string])[] = [
   ['app', 'wie fängt man hier an', 'how do i get started', 'por dónde empiezo', 'par où commencer'],
   [
@@ -234,7 +237,7 @@ const ASKED: readonly (readonly [id: string, de: string, en: string, es: string,
   ['sprache', 'dunkelmodus', 'dark mode', 'modo oscuro', 'mode sombre'],
 ];
 
-/** What the guide has nothing about. */
+/** Questions about which the guide has nothing. */
 const OTHERWISE = [
   ['Was schreiben die Leute über Balkontomaten?', 'Schmeckt das Kartoffelbrot?', 'asdf'],
   ['what do people think about the lunar eclipse', 'does anybody know a good potato bread'],

@@ -10,7 +10,7 @@ import { plainWords } from './plain-words.ts';
 
 interface Indexed {
   readonly section: GuideSection;
-  /** Each with how well it tells what the section is about. */
+  /** Each word stands with how well it tells what the section is about. */
   readonly words: ReadonlyMap<string, number>;
   readonly questions: readonly (readonly string[])[];
 }
@@ -20,7 +20,7 @@ const UNKNOWN = 2;
 /** Below this, a section isn't about what was asked. */
 const ENOUGH = 0.5;
 const CLEAR = 1;
-/** With words that the guide doesn't have, it may well be about something else. */
+/** A question with words that the guide doesn't have may well be about something else. */
 const CLEARER = 2;
 
 function wordsOf({ title, lead, questions, steps, notes = [] }: GuideWords, language: Language) {
@@ -36,7 +36,7 @@ function wordsOf({ title, lead, questions, steps, notes = [] }: GuideWords, lang
   return words;
 }
 
-/** Made when somebody first asks in that language. */
+/** The index of a language is made when somebody first asks in it. */
 const indexOf = remember((language: Language): readonly Indexed[] =>
   GUIDE.filter((section) => section.id !== QUESTIONS.id).map((section) => ({
     section,
@@ -63,7 +63,7 @@ function best(word: string, words: ReadonlyMap<string, number>): number {
   return found;
 }
 
-/** The share of a question's weight that another one has, and the other way round. */
+/** Gives the share of a question's weight that another question has, and the other way round. */
 function overlap(questionWeights: ReadonlyMap<string, number>, guideWords: readonly string[]): number {
   if (guideWords.length === 0) return 0;
   let [shared, all] = [0, 0];
@@ -82,11 +82,11 @@ export interface SectionMatch {
   readonly score: number;
 }
 
-/** The best first; none when the guide has nothing about it. */
+/** The best section comes first; there is none when the guide has nothing about the question. */
 export function findSections(question: string, language: Language): readonly SectionMatch[] {
   const index = indexOf(language);
   const words = [...new Set(plainWords(question, language))];
-  /** How much each tells: rare words the most. One that the guide doesn't have may be anything. */
+  /** How much each word tells: rare words tell the most. A word that the guide doesn't have may be anything. */
   const wordWeights = new Map(
     words.map((word) => {
       const having = index.filter((each) => best(word, each.words) > 0).length;

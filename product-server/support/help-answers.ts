@@ -42,7 +42,10 @@ import { openHelpOutside, type Visitor } from './help-outside.ts';
 import { HELP_SERIAL } from './help-settings.ts';
 
 const QUESTIONS = 20;
-/** Several people may sit behind one network address; anyone who drops the cookie comes no further than they. */
+/**
+ * Questions from one network address in a minute: several people may sit behind it, and anyone who drops the cookie
+ * comes no further than they.
+ */
 const QUESTIONS_FROM_ONE_PLACE = 60;
 const MINUTE = 60_000;
 const COOKIE = new RegExp(`(?:^|; )${HELP_COOKIE}=([0-9a-f]{48})(?:;|$)`);
@@ -67,7 +70,7 @@ const questionFields = object({
 });
 const recordingFields = object({ language, audioWavBase64: pipe(string(), regex(/^[A-Za-z0-9+/]+={0,2}$/)) });
 
-/** Nothing for what are no questions to the help. */
+/** Gives nothing for requests that aren't for the help. */
 export type AnswerHelp = (
   request: Request,
   fields: Readonly<Record<string, unknown>> | undefined,
@@ -82,7 +85,7 @@ export function openHelp(ground: Ground): AnswerHelp {
   const key = storedKey(database);
   const wordFor = (conversation: string) => createHmac('sha256', key).update(conversation).digest('hex');
 
-  /** Its page's cookie, or the app's token. One that has ended is none. */
+  /** The member who asks, by their page's cookie or their app's token. An ended sign-in counts as none. */
   function memberIn(request: Request): Member | undefined {
     const token = isPage(request) ? cookieToken(request) : request.headers.authorization?.replace(/^Bearer /, '');
     return token ? memberOf(token) : undefined;
@@ -145,7 +148,7 @@ export function openHelp(ground: Ground): AnswerHelp {
     if (action === 'help-assistant-status') return { headers, body: { ok: true, ...status(), csrf } };
     if (!knownConversation || !isSame(request.headers['x-tivora-help-csrf'], csrf)) {
       const error = 'Bitte versuche es noch einmal.';
-      // With what the next attempt needs.
+      // The refusal brings what the next attempt needs.
       return { status: 403, headers, body: { ok: false, error, csrf } };
     }
     const checkedFields = action === 'help-assistant-ask' ? check(questionFields, fields) : undefined;

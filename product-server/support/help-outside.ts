@@ -10,13 +10,13 @@ import { withTimeout } from '../timeout.ts';
 import { helpSettingsOf } from './help-settings.ts';
 import { secondsOfWav } from './wav.ts';
 
-/** The app waits a little longer. */
+/** In milliseconds. The app waits a little longer. */
 const TIMEOUT = 25_000;
-/** Anyone who drops the cookie is a new visitor: all those of one network together get as much as so many. */
+/** Anyone who drops the cookie is a new visitor: all visitors of one network together get as much as so many. */
 const VISITORS_AT_ONE_PLACE = 5;
 
 export interface Visitor {
-  /** By their cookie. */
+  /** The visitor's cookie. */
   readonly conversation: string;
   readonly network: string;
 }
@@ -24,7 +24,7 @@ export interface Visitor {
 export interface HelpOutside {
   readonly isOn: boolean;
   readonly listens: boolean;
-  /** Nothing where the guide has to answer. */
+  /** Gives nothing where the guide has to answer. */
   answer(asked: HelpQuestion, visitor: Visitor): Promise<string | undefined>;
   transcribe(recording: Uint8Array, language: Language, visitor: Visitor): Promise<string>;
 }

@@ -4,7 +4,7 @@ import { HELP_BOUNDS, type HelpAssistantSettings, MODEL_LENGTH } from '../../app
 import { whole } from '../schemas.ts';
 import type { Setting, Settings } from '../settings.ts';
 
-/** By it operators and users name the assistant. */
+/** The name by which operators and users speak of the assistant. */
 export const HELP_SERIAL = 'KI.1.0.0.0';
 
 const model = pipe(string(), trim(), maxLength(MODEL_LENGTH));

@@ -78,7 +78,7 @@ test('the guide answers, or what others wrote, for as long as everybody may read
   assert.equal(await anew(), false);
 });
 
-/** As our pages record it. */
+/** A recording as our pages make it. */
 const wav = (seconds: number) =>
   Buffer.concat([
     Buffer.from('RIFF\0\0\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\x80>\0\0\0}\0\0\x02\0\x10\0data\0\0\0\0', 'latin1'),

@@ -58,9 +58,9 @@ export function messageAnswers({
   clock,
   operatorMessages: { written: writtenMessages, automatic, receipts, receivers, settings },
 }: Ground): Answers<ServiceMessageActions, typeof SERVICE_MESSAGE_ACTIONS> {
-  /** What pages leave here: anybody can make up pages and errors. */
+  /** How much pages leave on the server: anybody can make up pages and errors. */
   const traces = createRateLimit(clock, LEFT_BY_STRANGERS, HOUR);
-  /** Beyond that they still hear all that is for them, and nothing of them is written down. */
+  /** Whether something of this page may be written down. If not, it still hears all that is for it. */
   function mayLeave(events: number, client: string, owner: string): boolean {
     const amount = events + (receivers.isKnown(client) ? 0 : 1);
     if (amount > 0 && traces.isReached(owner)) return false;

@@ -35,7 +35,7 @@ import { id, whole } from '../schemas.ts';
 
 const HOUR = 3600;
 const DAY = 24 * HOUR;
-/** For operators, in German. */
+/** These refusals are for operators, in German. */
 const forOperators = (message: string) => message as Text;
 
 const NO_TEXT = forOperators('Bitte einen deutschen Titel und Text eingeben.');
@@ -83,7 +83,7 @@ export const draft = {
     minVersion: version,
     maxVersion: version,
   }),
-  /** In seconds, from its publication. */
+  /** In seconds: how long the message stands from its publication on. */
   ttl: whole(HOUR, 7 * DAY),
 };
 

@@ -8,9 +8,9 @@ const MESSAGE_TABLES = [
     message TEXT, scope TEXT, status TEXT, PRIMARY KEY (message, scope, status)
   ) WITHOUT ROWID;
   CREATE INDEX service_message_readers ON service_message_receipts (scope);`,
-  // Milliseconds, as everywhere.
+  // Times are in milliseconds, as everywhere.
   'UPDATE service_messages SET published = published * 1000, withdrawn = withdrawn * 1000',
-  // Until here they stood in a file. Those that were still out are withdrawn.
+  // Earlier messages stood in a file. Those that were still out are withdrawn.
   `CREATE TABLE withdrawn_messages (id TEXT PRIMARY KEY, at INTEGER NOT NULL) WITHOUT ROWID;
   CREATE INDEX withdrawn_messages_at ON withdrawn_messages (at);
   INSERT INTO withdrawn_messages SELECT id, coalesce(withdrawn, unixepoch() * 1000) FROM service_messages;

@@ -117,7 +117,7 @@ test('a message comes to whom it is for, the most urgent first, until it is conf
     actionSucceeded: 1,
     actionFailed: 0,
   });
-  // The answer was lost.
+  // The first answer was lost.
   for (const _ of [1, 2]) assert.equal((await ask('admin-operator-messages-cancel', b, mira.token)).status, 200);
   const { messages, revoked } = await poll({ client: id('2') });
   assert.deepEqual([messages.map(({ title }) => title), revoked], [['a'], [b.id]]);
@@ -196,7 +196,7 @@ test('a stranger who makes up pages leaves only so many, and each hears what is 
   await send();
   const stranger = askFrom('stranger');
   const made = (at: number) => at.toString(16).padStart(32, '0');
-  // Each leaves itself and three errors.
+  // Each page leaves itself and three errors.
   const flood = Array.from({ length: 510 }, (_, at) => {
     const events = [1, 2, 3].map((sign) => ({ id: made(at * 10 + sign), code: 'server-slow' }));
     return poll({ client: made(at), events }, undefined, stranger);
@@ -242,7 +242,7 @@ test('a reported error brings its page one message, as often as its rule allows'
   );
   assert.equal((await poll({ settingsRevision: first.settingsRevision })).rules, undefined);
   assert.deepEqual(await titles({ client: id('2') }), [], 'another page hears nothing of it');
-  // The answer was lost, and it happened again too soon.
+  // The answer was lost, and the same error happened again too soon.
   assert.equal((await titles(report('a'))).length, 1);
   assert.equal((await titles(report('b'))).length, 1);
   pass(301_000);

@@ -22,7 +22,7 @@ export interface Messages {
   readonly receipts: Receipts;
   readonly receivers: Receivers;
   readonly settings: Setting<MessageSettings>;
-  /** The privacy page tells how long what is known of their readers. */
+  /** The privacy page tells for how long it is known who read a message. */
   readonly forgetting: BackgroundWork;
 }
 

@@ -2,7 +2,7 @@
 import { small } from '../../app/shared/search-words.ts';
 import { inEachLanguage, LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
 
-/** Beginnings of words that ask for the same: each counts as the first of its line. */
+/** Beginnings of words that ask for the same: each of them counts as the first in its line. */
 const SAME: Readonly<Record<Language, readonly string[]>> = {
   de: [
     'losch entfern',
@@ -104,7 +104,7 @@ const SMALL_TALK: Readonly<Record<Language, string>> = {
 };
 const SMALL = inEachLanguage((language) => new Set(SMALL_TALK[language].split(/\s+/)));
 
-/** In small letters and without accents. */
+/** Gives a text's words in small letters and without accents. */
 const wordsIn = (text: string): readonly string[] =>
   text
     .toLowerCase()
@@ -114,20 +114,20 @@ const wordsIn = (text: string): readonly string[] =>
     .replace(/\bsign(?:ing)? up\b/g, 'signup')
     .split(/[^\p{L}\p{N}]+/u);
 
-/** The one whose small words it has most of; German where it has none. */
+/** Gives the language whose small words the text has most of; German where it has none. */
 export function languageOf(text: string): Language {
   const words = wordsIn(text);
   const held = (language: Language) => words.filter((word) => SMALL[language].has(word)).length;
   return LANGUAGES.reduce((best, language) => (held(language) > held(best) ? language : best));
 }
 
-/** What a text is about; what asks for the same is the same. */
+/** The words that tell what a text is about. Different words that ask for the same become the same. */
 export const plainWords = (text: string, language: Language): readonly string[] =>
   wordsIn(text)
     .filter((word) => word.length > 1 && !SMALL[language].has(word))
     .map((word) => FIRSTS[language].find(([start]) => word.startsWith(start))?.[1] ?? word);
 
-/** How one asks what others think: that stands in no post. */
+/** Words with which one asks what others think: they stand in no post. */
 const ASKING: Readonly<Record<Language, RegExp>> = {
   de: /^(?:schreib|schrieb|geschrieb|sag|mein|denk|dacht|halt|find|beitra|erfahrung)/,
   en: /^(?:writ|wrote|say|said|think|thought|opinion|post|experience)/,
@@ -135,7 +135,9 @@ const ASKING: Readonly<Record<Language, RegExp>> = {
   fr: /^(?:dis|pens|ecri|parl|publica|avis|experience)/,
 };
 
-/** What posts about it hold, written as there; without their endings, which differ. */
+/**
+ * Gives the words that posts about the question hold, as they are written there; without their endings, which differ.
+ */
 export function mainWords(question: string, language: Language): readonly string[] {
   const words = small(question).match(/[\p{L}\p{N}]{3,}/gu) ?? [];
   const telling = words.filter((word) => plainWords(word, language).some((plain) => !ASKING[language].test(plain)));

@@ -4,7 +4,7 @@ import type { Receipt } from '../../app/shared/support/service-messages.ts';
 import type { Ground } from '../endpoint.ts';
 import { hashOf } from '../hash.ts';
 
-/** Whom a message is for: an account, or a guest's page. Nobody learns from it who that is. */
+/** Whom a message is for: an account, or a guest's page. Nobody learns from the hash who that is. */
 export const scopeOf = (account: string | undefined, page: string): string =>
   hashOf(account === undefined ? `page ${page}` : `account ${account}`);
 
@@ -30,11 +30,11 @@ export function openReceipts({ database, accounts }: Pick<Ground, 'database' | '
 
   const receipts: Receipts = {
     count(message, scope, status) {
-      // Most that is offered was offered before: reading is cheaper.
+      // Most messages that are offered were offered before: reading is cheaper than writing.
       if (receipts.has(message, scope, status)) return;
       add.run(message, scope, status);
       sum.run(message, status, 1);
-      // Closed without a look at what it offers.
+      // A message that is closed without a press on what it offers counts as dismissed.
       const clicked = receipts.has(message, scope, 'action-clicked');
       if (status === 'acknowledged' && !clicked) sum.run(message, 'dismissed', 1);
       if (status === 'action-clicked' && receipts.has(message, scope, 'acknowledged'))

@@ -17,10 +17,10 @@ export interface Receiver {
 }
 
 export interface Receivers {
-  /** It asked within the last day. */
+  /** Whether the page asked within the last day. */
   isKnown(client: string): boolean;
   heard(client: OperatorClientInfo, account: string | undefined, error: ErrorCode | undefined): void;
-  /** The newest last. */
+  /** The newest receiver comes last. */
   all(): readonly (readonly [client: string, receiver: Receiver])[];
   isFresh(receiver: Receiver): boolean;
 }

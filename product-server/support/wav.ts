@@ -1,7 +1,7 @@
-// How long a recording lasts, as our pages make them: one channel, 16 kHz, 16 bits. It is paid for by the second, so no
-// other one is taken at its word.
+// How long a recording lasts, as our pages make them: one channel, 16 kHz, 16 bits. Recordings are paid for by the
+// second, so a file of any other form isn't taken at its word.
 const HEAD = Buffer.from('RIFF----WAVEfmt \x10\0\0\0\x01\0\x01\0\x80>\0\0\0}\0\0\x02\0\x10\0data', 'latin1');
-/** Its own length stands there. */
+/** The bytes where the recording's own length stands. */
 const LENGTH = { from: 4, to: 8 } as const;
 const SOUND = 44;
 const BYTES_A_SECOND = 32_000;

@@ -8,7 +8,7 @@ import { changedMeanwhile } from '../settings.ts';
 export interface WrittenMessage extends MessageContent {
   readonly id: string;
   readonly revision: number;
-  /** Nobody, once the account is gone. */
+  /** Null once the writer's account is gone. */
   readonly writer: string | null;
   readonly created: number;
   readonly published: number | null;
@@ -20,23 +20,23 @@ export const expiryOf = ({ published, ttl }: Pick<WrittenMessage, 'published' | 
 
 export interface WrittenMessages {
   find(id: string): WrittenMessage | undefined;
-  /** The newest first; only the writer's own, where one is named. */
+  /** The newest message comes first. Where a writer is named, only their own are given. */
   latest(count: number, writer: string | undefined): WrittenMessage[];
-  /** What the writer has said already in another draft is that one. */
+  /** Adds a draft. If the writer has said the same in another draft already, it is that one. */
   add(writer: string, content: MessageContent): WrittenMessage;
-  /** Refuses those who saw an older one, unless nothing changes. */
+  /** Changes a draft. Refuses those who saw an older one, unless nothing changes. */
   change(draft: WrittenMessage, revision: number, content: MessageContent): WrittenMessage;
   publish(id: string): void;
   withdraw(id: string): void;
-  /** Those that are out, and not over yet. */
+  /** The messages that are out, and not over yet. */
   current(): readonly WrittenMessage[];
-  /** The newest that no screen shows any more. */
+  /** The ids of the newest messages that no screen may show any more. */
   withdrawn(): readonly string[];
-  /** Its readers matter as long as it is shown. The sums stay. */
+  /** Forgets who read old messages: that matters only as long as a message is shown. The sums stay. */
   forgetReaders(): void;
 }
 
-/** No message lives longer, so nobody has to hear of it any more. */
+/** In milliseconds. No message lives longer, so nobody has to hear of it any more. */
 const WEEK = 604_800_000;
 const MOST_WITHDRAWN = 100;
 const COLUMNS = 'id, revision, writer, content, created, published, withdrawn';
@@ -122,7 +122,7 @@ export function openWrittenMessages({
   };
 }
 
-/** Always in the same order: what says the same is the same. */
+/** The fields always come in the same order: what says the same is the same text. */
 function textOf({ texts, severity, action, targets, ttl }: MessageContent): string {
   const { mode, userIds, platforms, minVersion, maxVersion } = targets;
   const to: MessageTargets = { mode, userIds, platforms, minVersion, maxVersion };

@@ -12,7 +12,7 @@ export interface Arrival {
   readonly text: string;
   readonly email: string;
   readonly version: string;
-  /** JSON; without consent there are none. */
+  /** JSON; null without consent. */
   readonly diagnostics: string | null;
   readonly screenshot: Buffer | null;
   readonly wantsReceipt: boolean;
@@ -20,20 +20,20 @@ export interface Arrival {
 }
 
 export interface Arrivals {
-  /** What has this request's sign, with its words as they are now. Gives nothing where none has. */
+  /** Finds the ticket of this request, and gives it the words that came now. Gives nothing where the request is new. */
   renew(request: string, arrival: Arrival): string | undefined;
-  /** Gives its number. */
+  /** Takes in a new ticket. Gives its number. */
   take(request: string, arrival: Arrival): string;
-  /** Those from before there was a first look: at most so many, the newest first. Gives their number. */
+  /** Assesses tickets that came before there was a first look: at most so many, the newest first. Gives their count. */
   assessOlder(most: number): number;
 }
 
 const DAY = 86_400_000;
 const WEEK = 7 * DAY;
 const HOUR = 3_600_000;
-/** Nobody is answered meanwhile. */
+/** In milliseconds: nobody is answered meanwhile. */
 const SLICE = 10;
-/** More than anybody needs to know. */
+/** More similar tickets than these make no difference. */
 const MOST_OTHERS = 100;
 
 export function openArrivals(
@@ -86,7 +86,7 @@ export function openArrivals(
     jobs.add(ticket, isRead);
   }
 
-  /** One mail an hour: anybody can enter a stranger's address. */
+  /** A receipt is mailed once an hour to each address: anybody can enter a stranger's. */
   function receiptFor({ email, wantsReceipt }: Arrival): string {
     if (!email || !wantsReceipt) return 'none';
     return findRecentMail.get(email, clock.now() - HOUR) ? 'suppressed' : 'pending';
@@ -136,7 +136,7 @@ export function openArrivals(
         for (const { ticket } of findUnassessed.all(most)) {
           assess(String(ticket));
           count++;
-          // At least one: on a busy machine, even the way to it may take that long.
+          // At least one ticket is assessed: on a busy machine, even the way to it may take that long.
           if (clock.steady() - begunAt > SLICE) break;
         }
         return count;

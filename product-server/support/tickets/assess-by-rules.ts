@@ -15,15 +15,15 @@ export interface AssessedReport {
   readonly hasAddress: boolean;
   readonly hasDiagnostics: boolean;
   readonly pictureBytes: number | undefined;
-  /** So many others named the same area and version in the week before. */
+  /** How many others named the same area and version in the week before. */
   readonly others: number;
 }
 
-/** From so many others on, it is no single case. */
+/** With so many others, it is no single case. */
 const MANY = 5;
 /** A text that is shorter hardly tells what happened. */
 const SHORT = 40;
-/** Nobody needs more to see what it is about. */
+/** More words than these aren't needed to see what a text is about. */
 const MOST_WORDS = 150;
 const QUOTED = 5;
 

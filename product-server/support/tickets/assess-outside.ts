@@ -10,20 +10,22 @@ import type { TellEvent } from './events.ts';
 import type { FeedbackJobs } from './jobs.ts';
 
 export interface OutsideAssessment {
-  /** While it is, people who write feedback are told so. */
+  /** While the service is on, people who write feedback are told so. */
   isOn(): boolean;
-  /** The service has just failed, and is asked later: each try counts, and one without an end is never repeated. */
+  /**
+   * Whether the service has just failed, and is asked later: each try counts, and one without an end is never repeated.
+   */
   isResting(): boolean;
   rest(): void;
   status(): FeedbackWorkerStatus;
-  /** One ticket; tells whether there may be more. */
+  /** Assesses one ticket; tells whether there may be more. */
   next(): Promise<boolean>;
 }
 
 const TIMEOUT = 300_000;
 const BACKOFF = 3_600_000;
 
-/** Whatever it writes, operators read as much of it as they can use. */
+/** Whatever the service writes, operators read as much of it as they can use. */
 const words = (length: number) =>
   pipe(
     string(),
@@ -49,7 +51,7 @@ export function createOutsideAssessment(
     database.prepare(`UPDATE feedback SET analysis = json_set(analysis, '$.summary', ?, '$.confidence', ?,
     '$.engine', ?) WHERE ticket = ? AND analysis IS NOT NULL`);
   let lastRun: FeedbackWorkerStatus['lastRun'] = {};
-  /** With another key or model it may well go on. */
+  /** The last failure: with another key or model, the service may well go on. */
   let failed: { readonly at: number; readonly revision: number } | undefined;
   const noteRun = (ok: boolean, message: string) => {
     lastRun = { at: seconds(clock.now()), ok, message };

@@ -28,7 +28,7 @@ export interface Desk {
     readonly mayReadFacts: boolean;
   }): Promise<Pick<TicketsActions['admin-tickets']['out'], 'items' | 'more'>>;
   counts(): Promise<TicketsActions['admin-tickets']['out']['counts']>;
-  /** For somebody to finish. */
+  /** How many tickets wait for somebody to finish them. */
   waiting(): Promise<{ readonly pending: number; readonly open: number; readonly working: number }>;
   history(id: string): Promise<TicketsActions['admin-ticket-detail']['out']['events']>;
   image(id: string): Promise<string>;
@@ -36,14 +36,14 @@ export interface Desk {
 }
 
 const WORDS = `concat_ws(' ', ticket, version, email, text, note, '${JSON.stringify(CATEGORY_NAMES)}' ->> category)`;
-/** The first is quick, and leaves little for the second. */
+/** The first condition is quick, and leaves little for the second. */
 const FOUND = `${WORDS} LIKE ?3 AND ${holdsAll(`small(${WORDS})`, '?2')}`;
 const COUNTS = 'SELECT status, count(*) AS count FROM feedback GROUP BY status';
 const EVENTS = `SELECT created AS at, 'Rückmeldung eingegangen' AS detail, 0 AS number FROM feedback WHERE ticket = ?1
   UNION ALL SELECT analysed, 'Nach Regeln beurteilt', 1 FROM feedback WHERE ticket = ?1 AND analysed IS NOT NULL
   UNION ALL SELECT at, detail, number + 2 FROM feedback_events WHERE ticket = ?1 ORDER BY at, number`;
 
-/** Only the numbers are looked for in the whole list: an index has them, and the last page comes as quickly as the first. */
+/** The whole list is searched for numbers alone: an index has them, and the last page comes as quickly as the first. */
 const page = (status: TicketFilter, isSearch: boolean) => {
   const order = status === 'all' && !isSearch ? 'created' : 'number';
   const conditions = [status === 'all' ? '' : `status = '${status}'`, isSearch ? FOUND : ''].filter(Boolean);
@@ -51,7 +51,10 @@ const page = (status: TicketFilter, isSearch: boolean) => {
     FROM feedback WHERE number IN (SELECT number FROM feedback ${conditions.length > 0 ? `WHERE ${conditions.join(' AND ')}` : ''}
       ORDER BY ${order} DESC LIMIT ${TICKETS_PAGE + 1} OFFSET ?1) ORDER BY number DESC`;
 };
-/** What isn't a plain letter stands for any: its small form differs, or it would mean something else. An i may be an İ. */
+/**
+ * Letters that aren't plain stand for any: their small form differs, or they would mean something else. An i may be an
+ * İ.
+ */
 const patternOf = (word: string) => `%${word.replace(/[^a-z0-9 .@-]/gu, '%').replaceAll('i', '_')}%`;
 
 function ticketIn(row: Readonly<Record<string, unknown>>, mayReadFacts: boolean): FeedbackTicket {

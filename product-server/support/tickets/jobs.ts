@@ -18,9 +18,9 @@ import type { AppliedOperation, FeedbackJob, FeedbackProposal } from '../../../a
 import { type Ground, Refused } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
 
-/** From here on, the owner permits it first. */
+/** From this level on, the owner permits the change first. */
 const ASKS_FROM = 5;
-/** Of each list; what waits for the owner comes first. */
+/** The most jobs of each list; those that wait for the owner come first. */
 const SHOWN = 50;
 
 export type JobState =
@@ -34,7 +34,7 @@ export type JobState =
   | 'ready-for-developer'
   | 'deferred';
 
-/** What is made of a ticket outside. All of it is text, whatever it says. */
+/** What the service outside makes of a ticket. All of it is text, whatever it says. */
 export interface Assessed {
   readonly title: string;
   readonly summary: string;
@@ -52,10 +52,10 @@ export interface Unassessed {
 }
 
 export interface JobCounts {
-  /** Of those that aren't in the archive: nobody waits there for anything. */
+  /** Counts only jobs that aren't in the archive: nobody waits there for anything. */
   readonly states: Readonly<Partial<Record<JobState, number>>>;
   readonly recordedJobs: number;
-  /** Of all. */
+  /** This and the next two count all jobs. */
   readonly withProposal: number;
   readonly automaticPrepared: number;
   readonly ownerApprovedPrepared: number;
@@ -64,29 +64,32 @@ export interface JobCounts {
 export interface FeedbackJobs {
   open(): readonly FeedbackJob[];
   archive(): readonly FeedbackJob[];
-  /** In the searching thread: there may be many. */
+  /** Counts the jobs, in the searching thread: there may be many. */
   counts(): Promise<JobCounts>;
-  /** Refuses what isn't proposed, or no longer waits. Again, it changes nothing. */
+  /** Permits a proposal. Refuses one that isn't there, or no longer waits. Permitting it again changes nothing. */
   permit(ticket: string, proposal: string): void;
   defer(ticket: string): void;
-  /** The one that waits longest. */
+  /** Gives the job that waits longest to be carried out. */
   next(): { readonly job: FeedbackJob; readonly proposal: FeedbackProposal } | undefined;
-  /** Nobody has put it off since then, or finished its ticket. */
+  /** Whether nobody has put the job off since then, or finished its ticket. */
   isStillWanted(ticket: string): boolean;
   prepared(ticket: string, by: { readonly revision: string; readonly operations: readonly AppliedOperation[] }): void;
   published(tickets: readonly string[], version: string): void;
 
-  /** For tickets that come, are worked on, and are assessed. `isRead`: its author knows that a service outside reads it. */
+  /** Adds the job of a ticket that came. `isRead`: its author knows that a service outside reads it. */
   add(ticket: string, isRead: boolean): void;
   close(ticket: string, isClosed: boolean): void;
-  /** The newest that nobody has assessed: what somebody reported just now counts more than what is a year old. */
+  /**
+   * Gives the newest ticket that nobody has assessed: what somebody reported just now counts more than what is a year
+   * old.
+   */
   unassessed(): Unassessed | undefined;
   begin(ticket: string): void;
-  /** It waits on, as if it had never begun. All of them do when the server starts: each is looked at anew. */
+  /** Lets the job wait on, as if it had never begun. All of them do when the server starts: each is looked at anew. */
   putBack(ticket: string): void;
   putAllBack(): void;
   assessed(ticket: string, by: Assessed): void;
-  /** Somebody has to look at it. */
+  /** Notes that somebody has to look at the job. */
   lost(ticket: string, reason: string): void;
 }
 
@@ -97,7 +100,7 @@ const ALL = `SELECT sum(proposed) AS proposed, sum(${PREPARED} AND mode = 'autom
     sum(${PREPARED} AND mode = 'owner-approved') AS permitted
   FROM feedback_jobs`;
 
-/** In this order. What was deferred is out of the way. */
+/** The list shows jobs in this order. Deferred ones are out of the way. */
 const IN_VIEW: readonly JobState[] = [
   'needs-approval',
   'approved',
@@ -157,7 +160,7 @@ export function openFeedbackJobs({
   const byTicket = database.prepare(`SELECT ${COLUMNS} WHERE ticket = ?`);
   const insert = database.prepare('INSERT OR IGNORE INTO feedback_jobs (ticket, state, changed) VALUES (?, ?, ?)');
   const move = database.prepare('UPDATE feedback_jobs SET state = ?, changed = ? WHERE ticket = ?');
-  /** It keeps its place. */
+  /** The job keeps its place in the list. */
   const pause = database.prepare("UPDATE feedback_jobs SET state = ? WHERE ticket = ? AND state <> 'deferred'");
   const resume = database.prepare("UPDATE feedback_jobs SET state = 'queued' WHERE state = 'analyzing'");
   const choose = database.prepare('UPDATE feedback_jobs SET chosen = ? WHERE ticket = ?');
@@ -170,7 +173,7 @@ export function openFeedbackJobs({
     'UPDATE feedback_jobs SET revision = ?, mode = ?, operations = ?, implemented = ? WHERE ticket = ?',
   );
   const publish = database.prepare('UPDATE feedback_jobs SET published = ?, archived = ? WHERE ticket = ?');
-  /** What was published stays in the archive. */
+  /** A job that was published stays in the archive. */
   const close = database.prepare('UPDATE feedback_jobs SET archived = ? WHERE ticket = ? AND published IS NULL');
 
   function find(ticket: string) {
@@ -179,7 +182,7 @@ export function openFeedbackJobs({
     return { job: jobIn(row), chosen: row.chosen };
   }
   const moveTo = (state: JobState, ticket: string) => void move.run(state, clock.now(), ticket);
-  /** One that was deferred meanwhile stays so. */
+  /** A job that was deferred meanwhile stays so. */
   const moveUnlessDeferred = (state: JobState, ticket: string) => {
     if (find(ticket).job.state !== 'deferred') moveTo(state, ticket);
   };
@@ -203,7 +206,7 @@ export function openFeedbackJobs({
     },
     permit(ticket, proposal) {
       const { job, chosen } = find(ticket);
-      // After a lost answer it comes again.
+      // After a lost answer, the same permission comes again.
       if (job.state === 'approved' && chosen === proposal) return;
       if (job.state !== 'needs-approval' || !job.proposals.some(({ id }) => id === proposal)) {
         throw Refused.of(

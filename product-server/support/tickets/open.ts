@@ -9,7 +9,7 @@ import { openEvents } from './events.ts';
 import { type FeedbackJobs, openFeedbackJobs } from './jobs.ts';
 import { openReceipts } from './receipts.ts';
 
-/** In one round. */
+/** How many tickets are assessed, and how many mails are sent, in one round. */
 const TEXTS = 20;
 const LETTERS = 5;
 
@@ -17,7 +17,7 @@ export interface Feedback {
   readonly arrivals: Pick<Arrivals, 'renew' | 'take'>;
   readonly desk: Desk;
   readonly jobs: FeedbackJobs;
-  /** What the server does for them by itself. */
+  /** What the server does about reports by itself. */
   readonly schedule: Pick<Schedule, 'last' | 'begin' | 'go' | 'close'>;
   readonly outside: Omit<OutsideAssessment, 'next'>;
 }
@@ -50,7 +50,7 @@ export function openFeedbackStore(
     return assessed > 0 || sent === LETTERS;
   }
   const own = createSchedule(round, clock.now);
-  // It may take minutes, and no mail waits behind it.
+  // The service outside may take minutes, and no mail waits behind it.
   const both = [own, createSchedule(outside.next, clock.now)];
   const schedule: Feedback['schedule'] = {
     get last() {

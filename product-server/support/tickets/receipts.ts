@@ -1,18 +1,18 @@
-// The mails that tell reporters that it has arrived. Whatever stops the server meanwhile, nobody gets two: anyone who
-// may have got one gets no other.
+// The mails that tell people that their report has arrived. Whatever stops the server meanwhile, nobody gets two:
+// anyone who may have got one gets no other.
 import type { Ground } from '../../endpoint.ts';
 import { type MailTexts, mailText } from '../../mail.ts';
 import { inTransaction } from '../../migrations.ts';
 import type { TellEvent } from './events.ts';
 
 export interface Receipts {
-  /** What was under way when the server ended: nobody knows what became of it. */
+  /** Ends mails that were under way when the server ended: nobody knows what became of them. */
   recover(): void;
-  /** At most so many; tells how many there were. */
+  /** Sends so many mails at most; tells how many there were. */
   send(most: number): Promise<number>;
 }
 
-/** Anybody can enter a stranger's address: nothing that was typed goes there. */
+/** Anybody can enter a stranger's address: nothing that was typed goes into the mail. */
 const WORDS: MailTexts = {
   de: [
     'Dein Feedback ist angekommen',
@@ -49,7 +49,7 @@ Tu n’as rien envoyé ? Alors quelqu’un a fait une faute de frappe, et tu n�
 };
 
 export function openReceipts({ database, mail }: Pick<Ground, 'database' | 'mail'>, tell: TellEvent): Receipts {
-  /** By its own words the index is found. */
+  /** SQLite finds the index by the words of its own condition. */
   const underWay = "receipt IN ('pending', 'sending')";
   const interrupted = database.prepare(`SELECT ticket FROM feedback WHERE ${underWay} AND receipt = 'sending'`);
   const pending = database.prepare(

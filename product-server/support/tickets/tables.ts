@@ -7,10 +7,10 @@ const STEPS = [
     ticket TEXT PRIMARY KEY, request TEXT UNIQUE, created INTEGER NOT NULL, category TEXT NOT NULL, text TEXT NOT NULL,
     email TEXT NOT NULL, version TEXT NOT NULL, diagnostics TEXT, screenshot BLOB
   ) WITHOUT ROWID;`,
-  // Milliseconds, as everywhere.
+  // Times are in milliseconds, as everywhere.
   'UPDATE feedback SET created = created * 1000',
 
-  // In the order in which they came, and without their pictures: a search reads all the rest.
+  // Tickets stand in the order in which they came, and without their pictures: a search reads all the rest.
   `ALTER TABLE feedback RENAME TO feedback_before;
   CREATE TABLE feedback (
     number INTEGER PRIMARY KEY, ticket TEXT NOT NULL UNIQUE, request TEXT UNIQUE, created INTEGER NOT NULL,
@@ -53,13 +53,13 @@ const STEPS = [
   CREATE INDEX feedback_jobs_open ON feedback_jobs (state, changed) WHERE archived IS NULL;
   CREATE INDEX feedback_jobs_archived ON feedback_jobs (archived) WHERE archived IS NOT NULL;`,
   'CREATE INDEX feedback_by_time ON feedback (created)',
-  // So that all are counted without reading what they propose.
+  // This column lets all jobs be counted without reading what they propose.
   `ALTER TABLE feedback_jobs ADD COLUMN proposed INTEGER NOT NULL DEFAULT 0;
   UPDATE feedback_jobs SET proposed = proposals <> '[]';
   CREATE INDEX feedback_jobs_counted ON feedback_jobs (state, mode, proposed);`,
-  // Of the mail that confirms it.
+  // The language is that of the mail that confirms the ticket.
   "ALTER TABLE feedback ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",
-  // Nobody knows any more whether their authors were told that a service outside reads them.
+  // For older jobs, nobody knows any more whether their authors were told that a service outside reads them.
   "UPDATE feedback_jobs SET state = 'ready-for-developer' WHERE state = 'queued'",
 ];
 

@@ -63,7 +63,7 @@ test('a stored report keeps its picture when the tables grow, and gets its first
   migrateFeedback(database);
   const { ai, clock, accounts } = openAlone(openLayers);
   const search: Read = async (sql, ...values) => database.prepare(sql).all(...values);
-  // On a machine so busy that no slice of time is long enough.
+  // The machine is so busy that no slice of time is long enough.
   let steady = 0;
   const busy = { ...clock, now: () => 5000, steady: () => (steady += 1000) };
   const reads = { search, scan: search, clock: busy, ai, accounts };
@@ -271,7 +271,7 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
   const open = () => openFeedbackStore({ ...server, scan: server.search, assess, ai: openAi(server) });
   const store = open();
   const take = (change: Partial<Arrival> = {}) => store.arrivals.take('', { ...arrival, ...change });
-  // Whoever writes before that has read that the team alone reads it.
+  // People who write before that have read that the team alone reads it.
   take({ text: 'Nur für euch.' });
   const { revision } = ai.keys.now('feedback');
   assert.deepEqual([store.outside.isOn(), feedback.outside.isOn()], [false, false]);
@@ -286,7 +286,7 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
   );
   const states = () => tickets.map((id) => store.jobs.open().find((job) => job.ticket === id)?.state);
   store.schedule.begin();
-  // Or a bad line would take all that waits, one after the other.
+  // After a failure the service rests, or a bad line would take all that waits, one after the other.
   await until(() => store.outside.isResting());
   pass(HOUR);
   store.schedule.go();
@@ -311,7 +311,7 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
   next.schedule.close();
   assert.deepEqual([sentReports.length, states().sort()], [3, ['needs-review', 'needs-review', 'ready-for-developer']]);
 
-  // Asked every minute, one that is busy would have used up the day's calls.
+  // If a busy service were asked every minute, it would have used up the day's calls.
   pass(24 * HOUR);
   tickets.push(take());
   answers.push(

@@ -3,14 +3,14 @@ import type { Language } from '../../../app/shared/texts/language.ts';
 
 export interface Topic {
   readonly name: string;
-  /** Somebody can't go on, or loses something. */
+  /** People with such a problem can't go on, or lose something. */
   readonly isUrgent?: true;
   readonly words: Readonly<Record<Language, string>>;
-  /** What operators can look at. */
+  /** What operators can look at first. */
   readonly step?: string;
 }
 
-/** The first that fits names the ticket. */
+/** The first topic that fits names the ticket. */
 export const TOPICS: readonly Topic[] = [
   {
     name: 'Missbrauch oder Datenschutz',
