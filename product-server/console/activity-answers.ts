@@ -18,7 +18,7 @@ import type { Area } from './console-answers.ts';
 import { searchedFor, targetFor } from './log-targets.ts';
 import type { Operator } from './operators.ts';
 
-/** What a file may hold. */
+/** In bytes: the most that an exported file may hold. */
 const MOST_BYTES = 4 * 1024 ** 2;
 
 /** How many rows are looked through at once: other searches come in between. */
@@ -30,7 +30,7 @@ const WANTED = `FROM operator_log
   WHERE number <= ?4 AND number > ?4 - ${SLICE} AND (?5 IS NULL OR actor = ?6 OR action IN (SELECT value FROM json_each(?5)))
     AND (?7 = '' OR actor = ?7) AND (?8 = '' OR action = ?8) AND (?9 = '' OR outcome = ?9) ORDER BY number DESC`;
 const LISTED = `SELECT number ${WANTED} LIMIT ?10`;
-/** The limit that is none keeps a row's words from being put together anew for each that somebody looks for. */
+/** A limit without a number keeps a row's words from being put together anew for each word that somebody looks for. */
 const SEARCHED = `SELECT number FROM (SELECT number, ${searchedFor(READER)} AS words ${WANTED} LIMIT -1 OFFSET 0)
   WHERE ${holdsAll('words', '?11')} LIMIT ?10`;
 
@@ -38,7 +38,7 @@ const ENTRY = `json_object('at', at / 1000,
   'actor', json_object('id', actor, 'username', (SELECT username FROM accounts WHERE id = actor)),
   'action', action, 'target', ${targetFor(READER)}, 'outcome', outcome, 'correlationId', request,
   'permissionRevision', policy, 'before', json(before), 'after', json(after))`;
-/** Put together where they are found: megabytes of them would hold up everybody else. */
+/** The entries are put together in the thread that finds them: megabytes of them would hold up everybody else. */
 const ENTRIES = `SELECT count(*) AS count, min(number) AS last,
   CAST(coalesce(group_concat(entry, ',' ORDER BY number DESC), '') AS BLOB) AS entries
 FROM (
@@ -55,7 +55,7 @@ const filters = {
 };
 
 export function activityArea({ search, scan, clock }: Ground): Area<ActivityActions, typeof ACTIVITY_ACTIONS> {
-  /** `restOfAnswer` is what the answer says beside its entries, for where the next page begins. */
+  /** `restOfAnswer` gives what the answer says beside its entries, for the place where the next page begins. */
   async function list(
     filter: ActivityActions['admin-activity-export']['in'],
     operator: Operator,

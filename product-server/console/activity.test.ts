@@ -176,7 +176,7 @@ test('pages hold their place while newer entries come, and a file tells what it 
 });
 
 const SECRET = 'Nur für mich 815';
-/** What is nobody's business, by the names that such fields have. */
+/** Fields with these names hold what is nobody's business. */
 const IS_SECRET = /password|code|token|secret|key|credential|reason|body|text|message|answer|note|command|label/i;
 
 test('no secret and nobody’s words get into the log, whatever is sent', async () => {
@@ -189,7 +189,7 @@ test('no secret and nobody’s words get into the log, whatever is sent', async 
   const ground = { ...server, database, operators: { ...operators, answers } } as never;
   consoleAnswers(ground);
   moderationAnswers(ground);
-  /** The first that fits the field. */
+  /** The first of these values that fits the field is taken. */
   const values = (name: string) => [
     ...(IS_SECRET.test(name) ? [SECRET, { [name]: SECRET }] : []),
     ...[undefined, jonas.id, `u:${jonas.id}`, GROUP, operators.roles.revision(), 'Name', true, 1, 0, {}, []],

@@ -21,7 +21,7 @@ import { changedMeanwhile } from '../settings.ts';
 import type { Area } from './console-answers.ts';
 
 const text = pipe(string(), maxLength(CASE_NOTE_LENGTH));
-/** The number of the last row before. */
+/** The number of the last row on the page before. */
 const cursor = pipe(string(), regex(/^\d{0,15}$/));
 const sha = pipe(string(), regex(/^[0-9a-f]{64}$/));
 const change = { id, version: pipe(string(), maxLength(100)), requestId: id };
@@ -69,7 +69,8 @@ export function archiveArea(ground: Ground): Area<ArchiveActions, typeof ARCHIVE
           log(targetOf(id));
           const find = () => archive.find(id, scopeOf(operator)).item;
           const item = find();
-          // After a lost answer it comes again, maybe in other words: what it left itself, its sender knows.
+          // After a lost answer, the change comes again, maybe in other words: its sender knows the state that it left
+          // itself.
           const known = [version, madeBefore.by(member.id, requestId)];
           if (!known.includes(item.version)) throw changedMeanwhile();
           archive.save(id, { status, appeal, note: note.trim(), decision: decision.trim() });
@@ -88,7 +89,7 @@ export function archiveArea(ground: Ground): Area<ArchiveActions, typeof ARCHIVE
           const isDone = () => madeBefore.by(member.id, requestId) === id;
           if (!isDone()) await ground.copies.files.check(filesOf(archive.find(id, scope).rows));
           return () => {
-            // Pressed twice, it also waited twice.
+            // Somebody who presses twice also waited twice: the other request may have done it.
             if (isDone()) return { restored: true };
             const found = archive.find(id, scope);
             const { item } = found;
@@ -106,10 +107,10 @@ export function archiveArea(ground: Ground): Area<ArchiveActions, typeof ARCHIVE
 }
 
 const PLACE = new RegExp(`^${ARCHIVE_MEDIA}([0-9a-f]{32})/([0-9a-f]{32})$`);
-/** Nothing of it runs, and nothing stays in a browser. */
+/** Nothing in a file runs, and nothing of it stays in a browser. */
 const GUARDS = { 'Cache-Control': 'no-store', 'Content-Security-Policy': "default-src 'none'; sandbox" };
 
-/** Pictures and films ask for themselves, with nothing but the cookie. */
+/** Pictures and films are asked for by the browser itself, with nothing but the cookie. */
 export const openArchiveMedia: OpenEndpoint = (ground) => {
   const archive = createArchive(ground);
   return {

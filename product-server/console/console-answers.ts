@@ -39,13 +39,13 @@ export type Health = Readonly<Partial<Record<ConsolePage, (operator: Operator) =
 
 export interface Area<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>> {
   readonly answers: OperatorAnswers<Actions, T>;
-  /** How its pages are, where something is measured. */
+  /** Tells how the area's pages are, where something is measured. */
   readonly health?: Health;
 }
 
 const { 'admin-status': _, ...ROWS } = CONSOLE_ACTIONS;
 type Rows = typeof ROWS;
-/** What pages begin with. One of them the app's own windows ask, too. */
+/** The actions with which pages begin. One of them is also asked for by the app's own windows. */
 export const READ = { ...ROWS, 'moderation-list': MODERATION_ACTIONS['moderation-list'] };
 
 type All<Each> = (Each extends unknown ? (each: Each) => void : never) extends (all: infer Both) => void ? Both : never;

@@ -53,7 +53,7 @@ export function discoveryArea({ settings, clock, sitePage }: Ground): Area<Disco
         ]),
         async first(discoveryChange, operator) {
           operator.log(target);
-          // Whether a text is there doesn't depend on which it is.
+          // Whether a page has a text doesn't depend on what that says.
           const pages = await inspect(sitePage);
           return () => {
             const { purpose, network } =

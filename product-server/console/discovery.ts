@@ -18,7 +18,7 @@ export const LANGUAGE_SCHEMA = object({
   title: text(SEO_LENGTHS.title),
   description: text(SEO_LENGTHS.description),
 });
-/** What is switched off has no place here. */
+/** Settings that are switched off for good have no place in the plan. */
 export const PLAN_SCHEMA = object({
   purpose: text(PURPOSE_LENGTH),
   network: picklist(Object.keys(NETWORKS) as (keyof typeof NETWORKS)[]),
@@ -31,7 +31,7 @@ export const discoveryOf = (settings: Settings) =>
     blockchain: { purpose: '', network: 'undecided' },
   });
 
-/** For `web-pages.ts`: "title_de" and so on, each where somebody wrote one. */
+/** Values for `web-pages.ts`: "title_de" and so on, each where somebody wrote one. */
 export function discoveryOnPages(settings: Settings) {
   const discovery = discoveryOf(settings);
   const seoTextOf = (language: Language, name: keyof SeoLanguageEntry) => () => {
@@ -45,7 +45,7 @@ export function discoveryOnPages(settings: Settings) {
   );
 }
 
-/** Reads what visitors are sent. */
+/** Reads the home pages as visitors are sent them. */
 export const inspect = (sent: Ground['sitePage']): Promise<InspectedPage[]> =>
   Promise.all(
     LANGUAGES.map(async (language) => {

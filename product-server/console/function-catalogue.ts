@@ -13,10 +13,10 @@ import { SOURCE_JOBS_ACTIONS } from '../../app/shared/console/source-jobs-action
 import { MODERATION_ACTIONS } from '../../app/shared/moderation/moderation-actions.ts';
 import { type Group, OPERATING_GROUPS } from '../operating.ts';
 
-/** All that the worker does that prepares changes. */
+/** All actions of the worker that prepares changes stand on one page. */
 const WORKER = Object.keys(SOURCE_JOBS_ACTIONS).map((name) => [name, 'ai']);
 
-/** Where its name doesn't tell. */
+/** The pages of those actions whose names don't tell. */
 const PLACES: Readonly<Partial<Record<AdminAction | ReviewAction, ConsolePage>>> = {
   'admin-nav-health': 'overview',
   'admin-refresh-all': 'overview',
@@ -47,7 +47,7 @@ const PLACES: Readonly<Partial<Record<AdminAction | ReviewAction, ConsolePage>>>
   'worker-config': 'ai',
 };
 
-/** The first of a page's groups is set from its entry. */
+/** The entry of a page leads to the first of its groups of settings. */
 const SETTINGS: Readonly<Partial<Record<ConsolePage, readonly [OperatingGroup, ...OperatingGroup[]]>>> = {
   system: ['monitoring', 'recovery'],
   users: ['sessions'],
@@ -56,7 +56,7 @@ const SETTINGS: Readonly<Partial<Record<ConsolePage, readonly [OperatingGroup, .
   'feature-center': ['control'],
 };
 const namesIn = (group: OperatingGroup) =>
-  // What follows the point tells how to fill it in.
+  // What follows the point in a label tells how to fill in the field.
   Object.values<Group['fields'][string]>(OPERATING_GROUPS[group].fields).map(
     ({ label }) => label.split(' · ')[0] ?? '',
   );
@@ -72,7 +72,7 @@ const ROWS = Object.entries({
 }).flatMap(([name, row]) => ('label' in row ? [{ name: name as AdminAction | ReviewAction, ...row }] : []));
 const categoryOf = (page: ConsolePage) => ROWS.find(({ name }) => name === PAGES[page].right)?.category;
 
-/** None is left out: what fits nowhere stands with its kind. */
+/** No action is left out: one that fits no page stands with others of its kind. */
 const placeOf = ({ name, category }: (typeof ROWS)[number]): ConsolePage =>
   PLACES[name] ??
   PAGE_KEYS.find((page) => name.startsWith(stemOf(page))) ??

@@ -54,9 +54,12 @@ const SETTINGS: Readonly<Record<string, string>> = {
   'submission-firefox': 'Einreichung bei Firefox Add-ons',
 };
 
-/** What the log's reader may see, as the query gets it. */
+/** What the log's reader may see, as queries get it. */
 export interface LogReader {
-  /** JSON lists of what `public-parts.ts` names: what they may see while it is there, and once it is deleted. */
+  /**
+   * The parts as `public-parts.ts` names them, in JSON lists: what the reader may see while it is there, and once it is
+   * deleted.
+   */
   readonly parts: string;
   readonly archived: string;
   /** The reader's id: nobody learns here who reported or deleted their own things. */
@@ -73,7 +76,7 @@ const COPIED = `CASE copy.kind WHEN 'content' THEN record ->> 'title' WHEN 'prof
   WHEN 'rating' THEN ${rated("record ->> 'kind'", "record ->> 'target'")} END`;
 const payerIn = (table: string) => `(SELECT username FROM ${table} AS paid JOIN accounts ON accounts.id = paid.account
   WHERE paid.id = operator_log.target)`;
-/** A comment has the title of what it stands below. */
+/** A comment is called by the title of what it stands below. */
 const REPORTED = `iif(reports.kind IN ('comment', 'profile-comment') AND title <> '',
   replace('${nameOfThing({ kind: 'comment', title: '%' })}', '%', title), title)`;
 

@@ -22,7 +22,7 @@ const LIMITS = [
   'Nichts repariert sich von selbst: Der Monitor meldet Störungen, beheben muss sie ein Mensch.',
 ];
 
-/** Without what only the server needs. */
+/** Gives a group of settings without what only the server needs. */
 const specOf = ({ title, fields }: Group): SettingsGroupSpec => ({
   title,
   fields: Object.fromEntries(Object.entries(fields).map(([key, { schema: _, start: __, ...spec }]) => [key, spec])),

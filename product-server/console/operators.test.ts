@@ -58,7 +58,7 @@ test('a change and its row are there together, a refusal leaves its row, and who
         throw new Error('Nobody expected that');
       },
     },
-    // While it waits, its row says that nobody has seen its end.
+    // While this waits, its row says that nobody has seen its end.
     slow: {
       takes,
       async first(_, { log: tell }) {

@@ -54,14 +54,14 @@ export interface Operator {
   readonly member: Member;
   readonly token: string;
   readonly rights: Rights;
-  /** Wants to know how it is now, past whatever is remembered for a while. */
+  /** Whether the operator wants to know how things are now, past whatever is remembered for a while. */
   readonly anew: boolean;
 }
 
 export interface ActingOperator extends Operator {
-  /** What is changed, and its state before and after. Called again, only the newest words count. */
+  /** Notes what is changed, and its state before and after. If it is called again, only the newest words count. */
   log(target: LogTarget, before?: unknown, after?: unknown): void;
-  /** Once the change is certain: what can't be undone, such as ending connections, waits until then. */
+  /** `run` waits until the change is certain: it does what can't be undone, such as ending connections. */
   afterwards(run: () => void): void;
   /** The change goes on after the answer: its end writes this row of the log again, by the request it gives. */
   goesOn(): string;
@@ -71,16 +71,18 @@ export interface ActingOperator extends Operator {
 
 interface Reading<In, Out> {
   readonly takes: GenericSchema<unknown, In>;
-  /** Very long answers are a `ReadyJson` in place of it, and go out as they are: nobody waits while they are written. */
+  /**
+   * Very long answers are a `ReadyJson` in place of `Out`, and go out as they are: nobody waits while they are written.
+   */
   run(fields: In, operator: Operator): Out | Promise<Out>;
 }
-/** No promise: a transaction doesn't wait. */
+/** The result is no promise: a transaction doesn't wait. */
 type AtOnce<Out> = Out & { readonly then?: never };
 export type Change<In, Out> = {
   readonly takes: GenericSchema<unknown, In>;
-  /** What it is about: the log has it also where it is refused at the door. */
+  /** Tells what the change is about: the log has this also where the change is refused at the door. */
   about?(fields: In): LogTarget;
-  /** What only asks for something to sign changes nothing, and leaves no row. */
+  /** Whether the request only asks for something to sign: that changes nothing, and leaves no row. */
   readonly isQuestion?: (fields: unknown) => boolean;
 } & (
   | { run(fields: In, operator: ActingOperator): AtOnce<Out>; readonly first?: never }
@@ -107,9 +109,9 @@ export interface Operators extends Pick<Roles, 'rightsOf'> {
   isLocked(operator: Pick<Operator, 'member' | 'token' | 'rights'>): boolean;
   /** A role from the console needs a second factor. An operator from the server's start may be the only one. */
   mustHaveFactor(member: Pick<Member, 'id'>): boolean;
-  /** If somebody has lost all that unlocks: by the name, at the server's start. */
+  /** Removes the second factor of somebody who has lost all that unlocks: the server's start names them. */
   resetFactor(username: string): void;
-  /** Whose a request is that brings only the cookie, if they may do this. */
+  /** Tells whose request it is, where that brings only the cookie. Refuses those who may not do this. */
   reader(request: Pick<Request, 'headers'>, right: RightName): Member;
   act(
     action: RightName,
@@ -186,7 +188,7 @@ export function openOperators(
         return out;
       });
     } catch (error) {
-      // What should have come never was.
+      // What the state should have become, it never was.
       const isDenied = error instanceof Refused && error.status < 500;
       write({ ...entry, after: undefined, outcome: isDenied ? 'denied' : 'failed' });
       throw error;
@@ -218,7 +220,7 @@ export function openOperators(
       if (!account) throw new Error(`Whose second factor? There is no account called ${username}`);
       factor.remove(account.id);
       unlocked.lockAll(account.id);
-      // It was on the same phone, and without it nobody comes as far as the console.
+      // The authenticator app was on the same phone, and without it nobody comes as far as the console.
       accounts.change(account.id, { authenticator: null });
     },
     reader(request, right) {
@@ -250,7 +252,7 @@ export function openOperators(
         Object.entries<OperatorTrait>(rows).map(([name, row]) => [
           name,
           {
-            // The door looks at them, after the rights.
+            // The door checks the fields, after the rights.
             takes: any(),
             run: (fields: unknown, caller: Caller<'operator'>) =>
               operators.act(name as RightName, row, answers[name as keyof typeof answers], fields, caller),

@@ -20,9 +20,9 @@ import type { Area } from './console-answers.ts';
 const reportKey = { source: pipe(string(), maxLength(100)), id };
 const seenReport = { ...reportKey, version: pipe(string(), maxLength(100)) };
 const staffNote = pipe(string(), maxLength(NOTE_LENGTH));
-/** The weight of the last row before, and its number. */
+/** The place of the last row before: its weight, and its number. */
 const cursor = pipe(string(), regex(/^(?:\d{1,15}(?:-\d{1,15}){3})?$/));
-/** How many waited when somebody looked. */
+/** How many reports waited when somebody looked. */
 const othersSeen = exactOptional(pipe(string(), regex(/^\d{1,15}(?:-\d{1,15}){2}$/)));
 
 export function reportsArea(ground: Ground): Area<ReportsActions, typeof REPORTS_ACTIONS> {

@@ -16,16 +16,16 @@ export interface Person extends Operator {
 export interface Roles {
   /** What the member may do at this moment. Every decision about it is made here. */
   rightsOf(member: { readonly id: string }): Rights;
-  /** The role comes from the console, and not from the server's start. */
+  /** Whether the role comes from the console, and not from the server's start. */
   isGiven(member: { readonly id: string }): boolean;
   give(account: string, role: Exclude<Role, 'owner'>): void;
-  /** 64 digits: others after each change that may concern somebody's rights. */
+  /** Gives 64 digits, which change with each change that may concern somebody's rights. */
   revision(): string;
   /** Everybody with a role, owners first, with what they were given beside it. */
   all(): Person[];
   groups(): readonly Group[];
   saveGroup(group: Group): void;
-  /** Beside the role that they have now: it ends with it. */
+  /** Gives somebody rights beside the role that they have now: they end with it. */
   giveBeside(person: Pick<Person, 'id' | 'role'>, given: Grants): void;
 }
 
@@ -47,7 +47,7 @@ export const migrateRoles = (database: Ground['database']): void => migrate(data
 
 const GIVEN: readonly string[] = ROLES.filter((role) => role !== 'user');
 
-/** From texts such as `Mira=moderator`. */
+/** Reads roles from texts such as `Mira=moderator`. */
 function rolesIn(given: readonly string[]): Readonly<Record<string, string>> {
   const roles = given.map((text) => {
     const [name = '', role = ''] = text.split('=');
@@ -63,7 +63,7 @@ export function openRoles(
   { database, accounts, command }: Pick<Ground, 'database' | 'accounts' | 'command'>,
   fromStart: readonly string[] = [],
 ): Roles {
-  /** What this server doesn't do at all, nobody may. */
+  /** Nobody may do what this server doesn't do at all. */
   const withheld: readonly RightName[] = command ? [] : ['admin-console'];
   const givenRights = openGivenRights({ database });
   const find = database.prepare('SELECT role FROM account_roles WHERE account = ?');
@@ -80,10 +80,11 @@ export function openRoles(
   const endStart = database.prepare(
     'DELETE FROM operator_start_roles WHERE username = (SELECT username FROM accounts WHERE id = ?)',
   );
-  // The name is free from then on, and its next owner is somebody else.
+  // When an account goes, its name is free, and the next to have it is somebody else.
   accounts.whenRemoved((id) => void endStart.run(id));
 
-  // Else whoever takes a name first would run the service. On a server without any account, its own people are still to come.
+  // If a role waited for its name, whoever takes the name first would run the service. Only on a server without any
+  // account, its own people are still to come.
   const isNew = database.prepare('SELECT max(id) AS id FROM accounts').get()?.id === null;
   const start: Record<string, string> = {};
   for (const [name, role] of Object.entries(rolesIn(fromStart))) {
@@ -102,7 +103,10 @@ export function openRoles(
   }
 
   const revision = () => String(findRevision.get()?.revision);
-  /** Worked out once. What is undone has its earlier revision again. */
+  /**
+   * The rights are worked out once for each revision. When a change is rolled back, the earlier revision is there
+   * again.
+   */
   let cached = { revision: '', groups: [] as readonly Group[], operators: new Map<string, Operator>() };
   function currentPolicy(): typeof cached {
     const newest = revision();

@@ -20,7 +20,7 @@ const guards = {
   'Permissions-Policy': GUARDS['Permissions-Policy'].replace('microphone=(self)', 'microphone=()'),
 };
 
-/** In the folder of the app's pages. */
+/** Gives the file's path in the folder of the app's pages. */
 function fileAt(pathname: string): string | undefined {
   for (const place of CONSOLE_PLACES) {
     if (pathname === new URL(`../${ICON}`, `https://${MAKER_HOST}${place}`).pathname) return `/${ICON}`;
@@ -41,7 +41,7 @@ export function createServedConsole(
     if (url.pathname === REVIEW) {
       return { status: 303, headers: { Location: `${CONSOLE_PLACES[0]}#development` }, body: '' };
     }
-    // Its files lie beside it.
+    // The page's files are looked for beside it: so its address has to end with a slash.
     if (`${url.pathname}/` === CONSOLE_PLACES[0])
       return { status: 308, headers: { Location: CONSOLE_PLACES[0] }, body: '' };
     const file = fileAt(url.pathname);

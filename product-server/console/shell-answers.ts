@@ -11,7 +11,7 @@ import type { RightName, Rights } from './access/policy.ts';
 import type { Area, Health } from './console-answers.ts';
 import type { Operator } from './operators.ts';
 
-/** Those whose right exists, and is the reader's. */
+/** The pages that this server has, and whose right the reader has. */
 export const pagesOf = ({ role, effective }: Rights): ConsolePage[] =>
   PAGE_KEYS.filter((page) => {
     const { right, from = 'moderator' } = PAGES[page];
@@ -38,10 +38,13 @@ export function statusOf({ operators, settings, clock }: Ground) {
   };
 }
 
-/** Reads what a page begins with, past all that is remembered. */
+/** Reads what a page begins with, past whatever is remembered for a while. */
 export type ReadPage = (page: ConsolePage, operator: Operator) => Promise<unknown>;
 
-/** What waits there concerns only those who may do something about it. For all others the page is fine. */
+/**
+ * What waits on these pages concerns only those who have the right to do something about it. For all others, the page
+ * is fine.
+ */
 const MENDED_BY: Readonly<Partial<Record<ConsolePage, RightName>>> = {
   reports: 'admin-content-report-update',
   tickets: 'admin-ticket-update',
@@ -69,7 +72,7 @@ export function shellArea(
             ] as const;
           });
           const results = await Promise.allSettled(checks);
-          // What can't be measured is as unknown as what nobody measures.
+          // A page whose measuring fails is as unknown as one that nobody measures.
           const pages = results.flatMap((each) => (each.status === 'fulfilled' && each.value[1] ? [each.value] : []));
           return { pages: Object.fromEntries(pages) };
         },

@@ -22,7 +22,7 @@ test('each page that somebody may open is asked how it is, and one that fails sp
     guests: () => Promise.reject(new Error('Nobody knows')),
     payments: () => fine,
     reports: () => waiting,
-    // Moderators only read it.
+    // Moderators can only read tickets.
     tickets: () => waiting,
   };
   const pagesRead: string[] = [];
@@ -35,7 +35,7 @@ test('each page that somebody may open is asked how it is, and one that fails sp
   });
   const { errors, views } = await answers['admin-refresh-all'].run({}, operator);
   assert.deepEqual([errors, views], [{ guests: 'Keine Gäste.' }, {}]);
-  // Others come with their areas.
+  // Other pages come with their areas.
   assert.deepEqual(
     pagesRead.filter((page) => /^(users|guests|system) /.test(page)),
     ['users true', 'guests true'],

@@ -31,7 +31,9 @@ function refuseFixed(functions: readonly string[]): void {
   if (!functions.every(isDelegable)) throw refuse('Diese Funktion lässt sich nicht einzeln vergeben oder entziehen.');
 }
 
-/** As the log keeps it. Functions are no keys there: some have names that readers of the log protect. */
+/**
+ * Gives the rights as the log keeps them. Functions are no keys there: some have names that readers of the log protect.
+ */
 const rightsForLog = ({ groups, overrides }: Grants) => {
   const those = (wanted: string) => Object.keys(overrides).filter((name) => overrides[name] === wanted);
   return { groups: groups.map(({ name }) => name), allowed: those('allow'), withdrawn: those('deny') };
@@ -56,7 +58,7 @@ export function accessArea({ operators, accounts }: Ground): Area<AccessActions,
       grants: [...new Set([...kept, ...groupChange.grants])],
     };
     const changes = difference(oldGroup?.grants ?? [], newGroup.grants);
-    // After a lost answer it comes again.
+    // After a lost answer, the same change comes again.
     if (oldGroup && oldGroup.name === name && oldGroup.mode === newGroup.mode && changes.length === 0) return;
     if (groupChange.revision !== roles.revision()) throw changedMeanwhile();
     const others = membersOf(groupChange.id, roles.all());

@@ -49,7 +49,7 @@ function recordOf(person: Person, policyRevision: string): RightsRecord {
   const usesLegacyPreset = !isReplaced(person);
   return {
     role,
-    // All the others say nothing: the page asks every few seconds.
+    // Functions without a reason aren't sent: the page asks every few seconds.
     effective: Object.fromEntries(Object.keys(reasons).map((name) => [name, effective[name] === true])),
     reasons,
     policyRevision,
@@ -95,7 +95,7 @@ export function accessModel(roles: Roles, { member, rights }: Pick<Asking, 'memb
     capabilities: CAPABILITIES,
     groups: [...Object.values(PRESETS), ...groups].filter(({ id }) => seesAll || mine.includes(id)),
     users: (seesAll ? everybody : [reader]).map((person) => accountOf(person, reader, revision)),
-    // There is one server, of one version.
+    // There is only one server, of one version: so changes hold at once.
     activation: { ready: true, reason: '' },
   };
 }

@@ -75,7 +75,7 @@ test('groups replace or add to what a role brings, exceptions come last, and eve
     [users.map(({ id }) => id), groups.map(({ name }) => name)],
     [[ids.Mona], ['Feedback', 'Nur lesen']],
   );
-  // What belonged to the earlier role ends with it.
+  // What was given beside the earlier role ends with it.
   operators.roles.give(ids.Mona, 'moderator');
   assert.equal(has('Mona', 'admin-users'), false);
   operators.roles.give(ids.Mona, 'admin');

@@ -5,12 +5,15 @@ import { migrate } from '../../migrations.ts';
 import type { Grants, Group } from './policy.ts';
 
 export interface GivenRights {
-  /** In the order in which they were made. */
+  /** Groups stand in the order in which they were made. */
   groups(): Group[];
   of(account: string, role: Role, groups: readonly Group[]): Grants;
   saveGroup(group: Group): void;
   save(account: string, role: Role, given: Grants): void;
-  /** After roles have changed: what was given to a moderator is nothing for an administrator, nor the other way. */
+  /**
+   * To be called after roles have changed: what was given to a moderator is nothing for an administrator, nor the other
+   * way.
+   */
   endOutdated(): void;
 }
 
@@ -28,7 +31,7 @@ export const migrateGivenRights = (database: Ground['database']): void => migrat
 
 const NOTHING: Grants = { groups: [], overrides: {} };
 
-/** Needs the roles' own tables. */
+/** The roles' own tables have to be there. */
 export function openGivenRights({ database }: Pick<Ground, 'database'>): GivenRights {
   const groups = database.prepare('SELECT id, name, mode, grants FROM operator_groups ORDER BY number');
   const find = database.prepare('SELECT groups, overrides FROM operator_given WHERE account = ? AND role = ?');

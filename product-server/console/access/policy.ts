@@ -29,7 +29,7 @@ export interface Group {
   readonly id: string;
   readonly name: string;
   readonly mode: GroupMode;
-  /** Also what this server doesn't know any more, or not yet. */
+  /** The names may include some that this server doesn't know any more, or not yet. */
   readonly grants: readonly string[];
 }
 
@@ -49,7 +49,7 @@ export interface Operator extends Rights, Grants {
   readonly reasons: RightsRecord['reasons'];
 }
 
-/** What every operator keeps, or nobody could show who they are, and help themselves. */
+/** Every operator keeps these rights, or nobody could show who they are, and help themselves. */
 const isKept = (name: RightName) => RIGHTS[name].category === 'twofactor';
 
 const DELEGABLE: ReadonlySet<string> = new Set(
@@ -97,15 +97,15 @@ export const mayChange = (
   other: { readonly id: string; readonly role: Role },
 ): boolean => writer.id !== other.id && other.role !== 'user' && ROLES.indexOf(writer.role) > ROLES.indexOf(other.role);
 
-/** What is in one of them alone. */
+/** Gives what is in one of the lists alone. */
 export const difference = (one: readonly string[], other: readonly string[]): string[] => [
   ...one.filter((each) => !other.includes(each)),
   ...other.filter((each) => !one.includes(each)),
 ];
 
 /**
- * All functions that a change of groups and exceptions is about. Also those that make no difference today, since another
- * group, say, gives them as well: that one may be taken away later.
+ * Gives all functions that a change of groups and exceptions is about. Some of them make no difference today, since
+ * another group, say, gives them as well: but that one may be taken away later.
  */
 export function touched(role: Role, before: Grants, after: Grants): string[] {
   const idsOf = ({ groups }: Grants) => groups.map(({ id }) => id);

@@ -22,7 +22,7 @@ export const restriction = object({
 });
 
 export interface Restricting {
-  /** Gives what ends their chats, once it is certain. */
+  /** Shuts somebody out. Gives what ends their chats, to be called once that is certain. */
   shutOut(person: string, restriction: Restriction): () => void;
   run(wanted: RestrictionChange, acting: ActingOperator): object;
 }
@@ -38,11 +38,14 @@ export function createRestricting({
   /** Accounts are known by their ids alone; a guest's begins with a letter. */
   const targetOf = (peer: string) =>
     peer.startsWith('u:') ? { kind: 'user', id: peer.slice(2) } : { kind: 'guest', id: peer };
-  /** An operator who opened the dialogue before a colleague's block has never seen it: it doesn't get any shorter. */
+  /**
+   * An operator who opened the dialogue before a colleague's block has never seen it: so this can't make it any
+   * shorter.
+   */
   function restrictionOver(before: Restriction | undefined, next: Restriction): Restriction {
     if (!before) return next;
     const { until } = next;
-    // Nor does its reason go, where there is no other.
+    // The earlier reason stays, too, where there is no other.
     if (until === null || (before.until !== null && before.until <= until)) {
       return { until, reason: next.reason || before.reason };
     }
@@ -51,7 +54,7 @@ export function createRestricting({
       409,
     );
   }
-  /** Nor does it end, where a colleague has meanwhile shut the same person out for something worse. */
+  /** A block doesn't end either, where a colleague has meanwhile shut the same person out for something worse. */
   function refuseUnseen({ peer, seen }: RestrictionChange): void {
     const { block } = blockIn(restrictions.of(peer));
     if (seen === undefined || !block || (seen?.reason === block.reason && seen.until === block.until)) return;

@@ -13,9 +13,9 @@ const DAYS = 30;
 const NEWEST = 10;
 const EXCERPT = 300;
 
-/** The service does so by itself when a level is confirmed. */
+/** The condition for a person to have written the post: the service writes one by itself when a level is confirmed. */
 const WRITTEN = "audience = 'public' AND item.id NOT IN (SELECT post FROM level_milestones)";
-/** Each gives `created`, `type`, `title` and `body` of what ?1 published, and begins with the newest. */
+/** The queries give `created`, `type`, `title` and `body` of what ?1 published, each with the newest first. */
 const PUBLISHED = [
   `SELECT created, type, title, body FROM layer_contents WHERE author = ?1 ORDER BY rowid DESC`,
   `SELECT created, 'comment' AS type, '' AS title, body FROM layer_comments WHERE author = ?1 ORDER BY created DESC`,
@@ -53,9 +53,9 @@ const RATED_KINDS: Readonly<Record<RatedKind, string>> = {
 
 const dayAndMonth = inBerlin({ day: '2-digit', month: '2-digit' });
 
-/** The last days up to now, as they are called in Berlin. */
+/** The last days up to now, by their dates in Berlin. */
 function lastDays(now: number): string[] {
-  // From noon on, no change of the clocks leads to another day.
+  // Counted from noon, no change of the clocks leads to another day.
   const noon = now + (12 - hourInBerlin(now)) * HOUR;
   return Array.from({ length: DAYS }, (_, index) => dayAndMonth.format(noon - (DAYS - 1 - index) * DAY));
 }

@@ -48,7 +48,7 @@ export function openUserRows({ database, search: read, clock, layers }: Ground):
       blocked: blocked !== null,
       ...(blocked !== null && blockIn({ reason: String(reason), until: until === null ? null : Number(until) })),
       online: online.has(String(id)),
-      // What moves by itself doesn't make it an old one.
+      // Only these fields outdate a row: others change by themselves.
       revision: fingerprintOf(role, blocked, until),
       ...(points === null ? {} : { progress: progressAt(Number(points)) }),
       ...(contracts !== '[]' && { contracts: JSON.parse(String(contracts)) }),

@@ -33,7 +33,7 @@ export function usersArea(ground: Ground): Area<UsersActions, typeof USERS_ACTIO
     return user;
   }
 
-  /** What people pay for concerns nobody who can't shut them out. */
+  /** People's payments concern only those who can shut them out. */
   function shownTo<Row extends AdminUserRow>({ effective }: Rights, { contracts, ...row }: Row) {
     const mayKnow = effective['admin-restrict'] || effective['admin-user-update'];
     return { ...row, ...(mayKnow && contracts && { contracts }) };
@@ -76,10 +76,10 @@ export function usersArea(ground: Ground): Area<UsersActions, typeof USERS_ACTIO
             throw Refused.of('Rolle und Zugang von Inhabern lassen sich hier nicht ändern.', 403);
           }
           const [newRole, newBlock] = [userBefore.role !== role, userBefore.blocked !== blocked];
-          // After a lost answer it comes again.
+          // After a lost answer, the same change comes again.
           if ((newRole || newBlock) && userBefore.revision !== revision) throw changedMeanwhile();
           if (newRole) operators.roles.give(account, role);
-          // Left as it was, a block keeps its reason and its end.
+          // A block that stays keeps its reason and its end.
           if (newBlock && blocked) afterwards(restricting.shutOut(`u:${account}`, { reason: '', until: null }));
           else if (newBlock) restrictions.lift(`u:${account}`);
           log(target, { role: userBefore.role, blocked: userBefore.blocked }, { role, blocked });

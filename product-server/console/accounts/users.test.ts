@@ -36,12 +36,12 @@ test('accounts are found by what they are called, by role, presence and block', 
   for (const [search, found] of [
     ['JON', ['Jonas']],
     ['mira@post', ['Mira']],
-    // As each report writes it.
+    // Each report writes names like this.
     ['@Jonas', ['Jonas']],
     ['example jon', ['Jonas']],
     ['mira jonas', []],
     [jonas.id, ['Jonas']],
-    // No pattern.
+    // The words are no pattern.
     ['%', []],
     ['_', []],
   ] as const) {
@@ -118,7 +118,7 @@ test('what somebody published is told by days and kinds, and nothing private', a
   const { token } = accounts.signIn(jonas.id);
   const say = (action: keyof ServerActions, fields: object) => ask(action, { anonymous: false, ...fields }, token);
   layContent(server, jonas, url, { title: 'Schuhe', body: 'Rote' });
-  // 22:30 in Greenwich is the next day in Berlin.
+  // At 22:30 in Greenwich, it is the next day in Berlin.
   pass(10.5 * 3_600_000);
   const page = layContent(server, server.mira, url, { type: 'image', title: 'Bild' });
   await say('comment', { asModerator: false, content: page, parent: null, body: 'Schön' });
@@ -186,7 +186,7 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   ] as const) {
     assert.equal(await restrict(peer, {}, by), status, peer);
   }
-  // The same app, before he signed in.
+  // This is the same app, before he signed in.
   assert.equal(await enter(key), 200);
   assert.equal(await restrict(`u:${jonas.id}`), 200);
   assert.deepEqual(
@@ -198,7 +198,7 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   // The log tells whom it was about, also where a guest of theirs is let in.
   const shown = (await guests({ search: guestOf(key) })).items[0];
   assert.deepEqual([shown?.blocked, shown?.restrictionPeer], [true, `u:${jonas.id}`]);
-  // Whether it is lifted at the account, or at the guest who appeals.
+  // The block can be lifted at the account, or at the guest who appeals.
   for (const peer of [`u:${jonas.id}`, guestOf(key)]) {
     assert.equal(await restrict(`u:${jonas.id}`), 200);
     assert.equal(await restrict(peer, { blocked: false }), 200);
@@ -212,7 +212,7 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
     statuses.push(await restrict(`u:${jonas.id}`, change));
   }
   assert.deepEqual([statuses, server.restrictions.of(`u:${jonas.id}`)?.reason], [[200, 409, 200], 'Betrug']);
-  // Nor does anybody lift one that they haven't seen.
+  // Nobody lifts a block that they haven't seen either.
   const { block: seen } = await server.jonasNow();
   const lifts = [{ ...seen, reason: 'Werbung' }, { ...seen, until: 1 }, null, seen, seen].map((seen) => ({ seen }));
   const lifted = [];
@@ -226,7 +226,7 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   pass(86_400_001);
   assert.equal(await enter(other), 200);
 
-  // From where the last one came, too: known people still come in.
+  // The network from which the last one came is shut, too: known people still come in.
   const [third, fourth] = ['3'.repeat(64), '4'.repeat(64)];
   assert.equal(await restrict(id, { network: true }), 200);
   assert.deepEqual(
@@ -244,7 +244,7 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   assert.deepEqual([items.length, counts], [0, { active: 0, inactive: 4 }]);
   assert.equal((await guests({ search: 'özlem' })).items.length, 1);
 
-  // Somebody who was out already may become an owner by the server's start.
+  // Somebody who was shut out may become an owner by the server's start.
   server.restrictions.add(`u:${mira.id}`, { reason: '', until: null });
   assert.equal(await restrict(`u:${mira.id}`, { blocked: false }), 200);
 });

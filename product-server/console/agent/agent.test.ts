@@ -71,13 +71,13 @@ test('an answer stays until the agent has taken it, and is given once', async ()
     ],
     [400, 400, 404, 200, 200, 409],
   );
-  // Work that counts.
+  // The answer counts as work.
   assert.deepEqual(server.levels.booked(mira.id, 'answer'), ['fonts']);
 
   server.agent.next = () => Promise.reject(new Error('The agent sleeps'));
   const muted = mock.method(console, 'error', () => {});
   await server.look();
-  // What can't be read changes nothing, whatever else it says.
+  // A report that can't be read changes nothing, whatever else it says.
   await tells({ ...quiet, taken: ['fonts'], questions: [{ id: 'evil id', question: '?' }] });
   assert.equal(muted.mock.callCount(), 2);
   muted.mock.restore();

@@ -16,21 +16,21 @@ import { type AgentQuestions, openAgentQuestions } from './questions.ts';
 const MINUTE = 60_000;
 /** An agent that says nothing for so long may never answer. */
 const TIMEOUT = 10 * MINUTE;
-/** In seconds. */
+/** In seconds: for so long a report of the work counts as new. */
 const REPORT_HOLDS = 900;
 
 export interface CodingAgent extends Pick<AgentQuestions, 'answer'> {
   readonly questions: AgentQuestions['list'];
   status(): ProjectStatusReport;
-  /** Without an agent there is nothing to say of its work. */
+  /** Whether the agent has said anything of its work yet. */
   readonly hasReported: boolean;
-  /** What its agents do, each by its own report. */
+  /** What the agents do that it leads, each by its own report. */
   jobs(): readonly AgentJob[];
-  /** Where its conversation opens. */
+  /** The address at which the conversation with it opens. */
   chat(): string | undefined;
-  /** From now on, once a minute. */
+  /** From now on, the server asks once a minute. */
   begin(): void;
-  /** One round; while one is under way, that one. */
+  /** Asks once. While a round is under way, this is that one. */
   look(): Promise<void>;
   close(): void;
 }
@@ -65,7 +65,7 @@ export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'age
       });
       lastReport = rest;
     } catch (error) {
-      // Its last report grows old, and its answers wait for the next round.
+      // The agent's last report grows old, and the answers for it wait for the next round.
       if (!isClosed) console.error(error);
     }
   }

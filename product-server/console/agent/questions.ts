@@ -18,19 +18,19 @@ export const migrateAgentQuestions = (database: Ground['database']): void =>
   migrate(database, 'agent-questions', STEPS);
 
 const MOST_OPEN = 100;
-/** In milliseconds. By then, the agent has long gone on. */
+/** In milliseconds: by then, the agent has long gone on. */
 const OPEN_FOR = 7 * 86_400_000;
 
 export interface AgentQuestions {
-  /** The open ones first, then the last others. */
+  /** Open questions come first, then the last others. */
   list(): AgentQuestion[];
-  /** Closes what nobody has answered for a week. */
+  /** Closes questions that nobody has answered for a week. */
   closeOld(): void;
-  /** What the agent hasn't taken yet. */
+  /** The answers that the agent hasn't taken yet. */
   waiting(): StoredAnswer[];
-  /** `before` and `after`, for the log. */
+  /** Answers a question. The states before and after are for the log. */
   answer(id: string, answer: string): { readonly before: QuestionState; readonly after: QuestionState };
-  /** In one transaction: `handedAnswers` are those that the agent had got. */
+  /** Follows a report. It has to run within a transaction. `handedAnswers` are those that the agent had got. */
   follow(report: AgentTold, handedAnswers: readonly StoredAnswer[]): void;
 }
 
@@ -75,7 +75,7 @@ export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' 
         storeAnswer.run(answer, clock.now(), id);
         return { before, after: 'answered' };
       }
-      // After a lost reply it comes again.
+      // After a lost reply, the same answer comes again.
       if (row.answer !== answer) throw Refused.of('Diese Rückfrage ist schon beantwortet.', 409);
       return { before, after: before };
     },
@@ -86,7 +86,7 @@ export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' 
       for (const { id, question, choices = [], isClosed = false } of questions) {
         const state = find.get(id)?.state;
         if (isClosed && (state === 'open' || state === 'answered')) setState.run('closed', now, id);
-        // A question keeps its words: the owner who answers it has read them. What finds no room comes again.
+        // A question keeps its words: the owner who answers it has read them. Questions that find no room come again.
         if (state === undefined && !isClosed && room-- > 0) add.run(id, question, JSON.stringify(choices), now);
       }
     },

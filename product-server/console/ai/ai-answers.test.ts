@@ -29,7 +29,7 @@ async function openServer(functions: AiFunctions = {}) {
     overview: async () => (await server.ask('admin-ai', {}, admin)) as unknown as AiOverview,
   };
 }
-/** As `layAccount` gives it. */
+/** The password that `layAccount` gives the account. */
 const PASSWORD = 'Mira mag Tee';
 const assess = () => assert.fail('Nothing was reported');
 
@@ -72,12 +72,12 @@ test('the feedback AI has one key: each change of it makes old what others look 
   assert.equal((await review.act('worker-config', { ...config, revision: 2 })).status, 200);
   assert.equal((await owner('admin-ai-credential-save', { ...key, apiKey: 'b', revision: 2 })).status, 409);
   assert.equal(ai.keys.open('feedback'), 'a key');
-  // With its key it rests, and goes on only when the owner says so again: another key isn't enough.
+  // Without its key the worker rests, and it goes on only when the owner says so again: another key isn't enough.
   await owner('admin-ai-credential-save', { ...key, mode: 'delete', apiKey: '', revision: 3 });
   await owner('admin-ai-credential-save', { ...key, revision: 4 });
   assert.deepEqual([ai.keys.now('feedback').enabled, (await overview()).workers?.[0]?.state], [false, 'paused']);
   assert.equal((await review.act('worker-config', { ...config, revision: 5 })).status, 200);
-  // Nor is it after a restore, which has brought the worker as it was, and no key that can be opened.
+  // A restore doesn't start it either: it has brought the worker as it was, and no key that can be opened.
   loseKey('ai-feedback');
   assert.deepEqual([ai.keys.now('feedback').configured, ai.keys.now('feedback').enabled], [false, true]);
   await owner('admin-ai-credential-save', { ...key, revision: 6 });
@@ -114,7 +114,7 @@ test('without a service, keys and limits are kept, nothing goes on, and the page
       await save({ enabled: false, maxDailyCalls: 7 }),
       await save({ enabled: true, maxDailyCalls: 7 }),
       await save({ walkthroughEnabled: true }),
-      // Another owner had them open since before.
+      // Another owner has had the settings open since before.
       await save({ maxDailyCalls: 500, revision: helpAssistant?.revision ?? assert.fail() }),
       await save({ voiceEnabled: true }),
       await save({ maxOutputTokens: 2001 }),

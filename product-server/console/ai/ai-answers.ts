@@ -1,4 +1,4 @@
-// What operators are answered about services outside. Reading it asks none of them.
+// What operators are answered about services outside. To read it, none of these is asked.
 import { exactOptional, maxLength, object, picklist, pipe, string, trim } from 'valibot';
 import {
   type AI_ACTIONS,
@@ -66,7 +66,7 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
           log(target);
           if (mode === 'replace' && !apiKey) throw Refused.of('Bitte einen neuen Projektschlüssel eingeben.');
           const wanted = { key: mode === 'replace' ? apiKey : '', projectLabel };
-          // Where there was none, such as after a restore, another key alone starts nothing that costs money.
+          // Where there was no key, such as after a restore, another one alone starts nothing that costs money.
           const rests = mode === 'delete' || !ai.keys.open(slot);
           const { before, after } =
             slot === 'feedback' && rests

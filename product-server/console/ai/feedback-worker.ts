@@ -55,7 +55,7 @@ export async function feedbackWorker({ ai, assess, clock, feedback, implement }:
       remaining: Math.max(0, limit - used),
       limit,
       day: new Date(clock.now()).toISOString().slice(0, 10),
-      // Nobody can start one: each call is one that somebody reported.
+      // Nobody can test the connection: each call is for something that somebody reported.
       connectionTestsToday: 0,
       otherReservedAttemptsToday: used,
     },

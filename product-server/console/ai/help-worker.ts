@@ -10,7 +10,7 @@ import { HELP_SERIAL, helpSettingsOf } from '../../support/help-settings.ts';
 
 type Help = Pick<Ground, 'ai' | 'clock' | 'help' | 'published' | 'settings'>;
 
-/** It changes with the guide. */
+/** The revision changes with the guide. */
 const REVISION = hashOf(JSON.stringify(GUIDE)).slice(0, 12);
 
 export function helpAssistant(ground: Help): HelpAssistantOverview {
@@ -58,7 +58,7 @@ export function helpAssistant(ground: Help): HelpAssistantOverview {
   };
 }
 
-/** What the cockpit shows of it; the rest is in its own panel. */
+/** The cockpit shows only this of the assistant; the rest is in its own panel. */
 export function helpWorker(ground: Help): AiWorker {
   const { ai, clock } = ground;
   const { settings, usage, scope } = helpAssistant(ground);

@@ -4,7 +4,7 @@ import { helpSettingsOf } from '../../support/help-settings.ts';
 
 export type Needs = Pick<Ground, 'ai' | 'help' | 'assess' | 'develop' | 'settings'>;
 
-/** As most servers are: nothing is wrong with that. */
+/** Whether no service is connected. Most servers have none, and nothing is wrong with that. */
 export const isAlone = ({ help, assess, develop }: Needs): boolean => !help && !assess && !develop;
 
 export const ALONE = 'Auf diesem Server ist kein KI-Dienst angeschlossen. Es wird nichts gesendet.';

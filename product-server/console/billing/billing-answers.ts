@@ -216,7 +216,7 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
           if (!storedContract) throw Refused.of('Diesen Vertrag gibt es nicht.', 404);
           contracts.end(subscriptionId);
           const asked = requestId ? cancellations.assign(requestId, subscriptionId) : clock.now();
-          // It has renewed itself since.
+          // The contract may have renewed itself since somebody asked to end it.
           const isLate = asked < invoices.lastCharge(storedContract);
           log(
             target,

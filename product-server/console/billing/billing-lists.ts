@@ -1,6 +1,6 @@
-// What the pages about money list, as queries for the thread that may take its time. Each has so many at most, what waits
-// for somebody first: longer answers never arrive, and strangers can fill some of them. Only what belongs to a member whom
-// a listed cancellation names stands beside them.
+// What the pages about money list, as queries for the thread that may take its time. Each list has so many rows at
+// most, with what waits for somebody first: longer answers never arrive, and strangers can fill some lists. Beside
+// these stand only rows of members whom a listed cancellation names.
 
 import { BILLING_LISTED as MOST } from '../../../app/shared/console/billing-actions.ts';
 import { CANCELLATION_ID } from '../../membership/cancellations.ts';
@@ -10,12 +10,12 @@ import { PAUSED } from '../../membership/subscriptions.ts';
 import type { Rows } from '../../read-thread.ts';
 import { memberNamedIn } from './named-members.ts';
 
-/** Checks that somebody has to look at, or that wait for the provider. */
+/** The condition for a check to need an operator, or to wait for the provider. */
 const WAITING = "identity IN ('pending', 'requested', 'requires_input', 'unknown')";
 const OPEN = "cancellations.state IS NOT 'completed'";
 /**
- * Of the open ones, first those from a member's own address, then those that have waited longest. Many from one
- * such address don't come before the first of all others.
+ * The cancellations that are listed. Among the open ones, those from a member's own address come first, then those that
+ * have waited longest. Many from one such address don't come before the first of all others.
  */
 const LISTED = `(SELECT number, row_number() OVER (ORDER BY is_open DESC, is_open AND is_own DESC,
       iif(is_open AND is_own, nth, 0), iif(is_open, number, -number)) AS place
@@ -25,10 +25,13 @@ const LISTED = `(SELECT number, row_number() OVER (ORDER BY is_open DESC, is_ope
     ORDER BY place LIMIT ${MOST})`;
 const LISTED_OPEN = `(SELECT cancellations.* FROM ${LISTED} AS listed JOIN cancellations ON cancellations.number = listed.number
   WHERE ${OPEN}) AS cancellations`;
-/** From where they were written. */
+/** The addresses from which the listed cancellations were written. */
 const SENDERS = `(SELECT lower(cancellations.email) FROM ${LISTED_OPEN})`;
 
-/** By mail address, also that for invoices, or by what was written about the contract. */
+/**
+ * The members whom the listed cancellations name: by mail address, also that for invoices, or by what was written about
+ * the contract.
+ */
 const NAMED = `(
   SELECT accounts.id FROM ${LISTED_OPEN} JOIN accounts ON accounts.email = lower(cancellations.email)
   UNION SELECT account FROM billing_customers WHERE lower(customer ->> 'email') IN ${SENDERS}
@@ -46,14 +49,14 @@ export const COUNTS = `SELECT
   (SELECT ifnull(sum(gross), 0) FROM bookings WHERE gross > 0) AS paidCents,
   (SELECT ifnull(-sum(gross), 0) FROM bookings WHERE gross < 0) AS refundCents`;
 
-/** ?1: whether those that are decided are listed, too. */
+/** ?1 tells whether checks that are decided are listed, too. */
 export const IDENTITIES = `SELECT account AS user, ${USERNAME}, identity AS status, provider, reference,
     ${inSeconds('ifnull(checked, 0)')} AS updated
   FROM (SELECT * FROM memberships WHERE identity <> 'none' AND (?1 OR ${WAITING})
     ORDER BY identity = 'requested' DESC, iif(identity = 'requested', checked, 0), ${WAITING} DESC, checked DESC LIMIT ${MOST})
   ORDER BY ${WAITING} DESC, checked DESC`;
 
-/** ?2: of members ('private'), of institutions ('organizations'), or all. */
+/** ?2 tells whose rows are listed: those of members ('private'), of institutions ('organizations'), or all. */
 const ofSegment = `(?2 = 'accounting' OR (?2 = 'organizations') = (institution IS NOT NULL))`;
 
 export const CONTRACTS = `WITH named AS MATERIALIZED ${NAMED}
@@ -72,7 +75,7 @@ export const ORDERS = `SELECT id, account AS user, ${USERNAME}, organization, ce
     ORDER BY status = 'pending' DESC, created DESC LIMIT ${MOST})
   ORDER BY created DESC, id`;
 
-/** ?1: how many at least. ?2: whether those of members who want to leave are there, too. */
+/** ?1 tells how many documents there are at least, ?2 whether those of members who want to leave are there, too. */
 export const DOCUMENTS = `WITH named AS MATERIALIZED ${NAMED}, chosen AS (
     SELECT number FROM (SELECT number FROM bookings ORDER BY number DESC LIMIT ?1)
     UNION SELECT number FROM bookings WHERE ?2 AND account IN (SELECT id FROM named))
@@ -104,7 +107,7 @@ export const REFUNDS = `SELECT back.id, paid.id AS ledger, 'succeeded' AS status
   FROM bookings AS back JOIN bookings AS paid ON paid.number = back.refunds
   WHERE back.gross < 0 ORDER BY back.number DESC LIMIT ${MOST}`;
 
-/** What was fetched from the providers; a page of theirs is incomplete when they had more at that time. */
+/** Bookings that were fetched from the providers. A page of theirs is incomplete when they had more at that time. */
 export const OBSERVED = `SELECT provider, 'test' AS mode, remote, ${inSeconds('observed')} AS observed,
     iif(refunds IS NULL, 'payment', 'refund') AS type, gross, currency, ${inSeconds('created')} AS created,
     EXISTS (SELECT 1 FROM bookings AS next WHERE next.provider = bookings.provider AND next.observed IS NULL
@@ -117,20 +120,20 @@ export const INSTITUTIONS = `SELECT institutions.id, name,
     (SELECT count(*) FROM representatives WHERE representatives.institution = institutions.id AND status = 'active') AS active
   FROM institutions ORDER BY paid DESC, sorted(name) LIMIT ${MOST}`;
 
-/** Those that only the free pilot keeps at rest. */
+/** Counts the institutions' contracts that only the free pilot keeps at rest. */
 export const RESTING_IN_PILOT = `SELECT count(*) AS count FROM institutions
     JOIN contracts ON contracts.institution = institutions.id AND state = 'resting'
   WHERE status = 'active' AND NOT EXISTS (SELECT 1 FROM restrictions
     WHERE person = 'u:' || contracts.account AND (until IS NULL OR until > ?1))`;
 
-/** Whether somebody waits. */
+/** Queries that find something where somebody waits. */
 export const WAITS = {
-  // All others wait for the provider, and many who left its page half-way do so for good.
+  // All other checks wait for the provider, and many who left its page half-way do so for good.
   identities: "SELECT 1 FROM memberships WHERE identity = 'requested' LIMIT 1",
   payments: `SELECT 1 FROM cancellations WHERE ${OPEN}
     UNION SELECT 1 FROM payment_disputes WHERE state <> 'resolved' LIMIT 1`,
 };
 
-/** What isn't known is left out. */
+/** Leaves out what isn't known. */
 export const withoutNulls = <Item>(rows: Rows): Item[] =>
   rows.map((row) => Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)) as Item);

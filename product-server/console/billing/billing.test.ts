@@ -54,7 +54,7 @@ test('a payment is given back once, with its mark, and all figures agree', async
   assert.equal((await page('private')).counts.pendingIdentity, 1);
   const decision = { user: jonas.id, status: 'verified', reference: ' Termin ', reason: '', seen: 'requested' };
   assert.equal((await admin('admin-billing-identity', { ...decision, reference: '' })).status, 400);
-  // The second comes after a lost answer, the third from somebody who hasn't seen that one.
+  // The second change comes after a lost answer, the third from somebody who hasn't seen that one.
   const decided = [];
   for (const change of [{}, {}, { status: 'rejected' }]) {
     decided.push((await admin('admin-billing-identity', { ...decision, ...change })).status);
@@ -107,7 +107,7 @@ test('a payment is given back once, with its mark, and all figures agree', async
   assert.equal(membership.contracts.runs(contract), true);
   const ended = await admin('admin-billing-cancel-subscription', { subscriptionId: contract?.id, requestId });
   assert.match(String(ended.message), /weiter abgebucht/, 'he had cancelled before');
-  // It stands there until it is given back.
+  // The charge stands there until it is given back.
   const charged = async () => (await page()).subscriptions.find(({ id }) => id === contract?.id)?.charged;
   assert.ok(Number(await charged()) > ((await page()).cancellations[0]?.created ?? assert.fail()));
   const since = (await page()).invoices.find(({ ledger }) => ledger)?.ledger;
@@ -154,7 +154,7 @@ test('a cancellation is done once its contract no longer renews, and its member 
     200,
   );
   assert.equal((await complete()).status, 200);
-  // Another operator had it open all the time.
+  // Another operator had the case open all the time.
   assert.equal((await complete({ status: 'processing', seen: 'open' })).status, 409);
   assert.equal((await page()).cancellations[0]?.status, 'completed');
   assert.equal((await page()).subscriptions.filter(({ user }) => user === jonas.id).length, 0);
@@ -164,7 +164,7 @@ test('a cancellation is done once its contract no longer renews, and its member 
   membership.cancellations.receive('two', { ...FORM, email: 'rechnung@post.example', reference: '' });
   const { subscriptions, cancellations: open } = await page();
   assert.deepEqual([subscriptions.filter(({ user }) => user === jonas.id).length, open[0]?.user], [1, jonas.id]);
-  // It may get the invoices of several: then the contract says whose it is.
+  // An address may get the invoices of several members: then the contract says whose the cancellation is.
   const other = '0'.repeat(32);
   const reference = membership.contracts.of(other)?.id ?? '';
   membership.cancellations.receive('three', { ...FORM, email: billed.email, reference });
@@ -493,7 +493,7 @@ test('nobody confirms an institution by a name that they have not seen', async (
   };
   await own('organization-save', { organizationId, organization: { ...facts, name: 'Botschaft' } });
   assert.deepEqual([await confirm(), (await currentInstitution())?.public?.verified], [409, false]);
-  // The second one comes after a lost answer.
+  // The second change comes after a lost answer.
   const seen = (await currentInstitution())?.revision;
   assert.deepEqual(
     [await confirm(seen), await confirm(seen), (await currentInstitution())?.public?.verified],

@@ -26,7 +26,7 @@ const HEAD = [
   'Gutschrift zu',
 ];
 const AT_ONCE = 500;
-/** In the file's name. */
+/** The part of the file's name that tells whose documents it has. */
 const ONLY: Readonly<Record<ExportRequest['segment'], string>> = {
   all: '',
   private: '_nur-Private',
@@ -53,7 +53,7 @@ export function beginningOf(date: string, days = 0): number {
   return hourInBerlin(summer) === 0 ? summer : midnight - HOUR;
 }
 
-/** The decimal comma of those who read it. */
+/** Amounts have the decimal comma of those who read them. */
 const amount = (cents: unknown) => (Number(cents) / 100).toFixed(2).replace('.', ',');
 /**
  * Spreadsheets take what begins with one of these signs as a formula, and some part a line at other signs than ours: what
@@ -90,7 +90,7 @@ function lineOf(row: Readonly<Record<string, unknown>>): string {
     .join(';');
 }
 
-/** As a part of a text in JSON. */
+/** Gives the text as a part of a longer one in JSON. */
 const inText = (text: string) => Buffer.from(JSON.stringify(text).slice(1, -1));
 
 export async function exportBookings(

@@ -1,11 +1,11 @@
 // Which member a free text names, in SQL and by index: strangers write there, too.
 
-/** How many words count. */
+/** How many words of a text count. */
 const MOST = 10;
 const BETWEEN = [',', ';', ':', '/'];
 const AROUND = `.!?()[]<>"„“”‚‘’»«#@`;
 
-/** The whole text and its first words, each as `word`. */
+/** Gives the whole text and its first words, each as `word`. */
 function wordsIn(text: string): string {
   const spaced = BETWEEN.reduce((sql, sign) => `replace(${sql}, '${sign}', ' ')`, `replace(${text}, char(160), ' ')`);
   const even = Array(3)
@@ -15,7 +15,7 @@ function wordsIn(text: string): string {
   return `(SELECT key, value, trim(value, '${AROUND}') AS word FROM json_each(${list}) WHERE key <= ${MOST})`;
 }
 
-/** One account at most: a contract or a document says more than a name, which may be any word. */
+/** Finds one account at most: a contract or a document says more than a name, which may be any word. */
 export function memberNamedIn(text: string): string {
   const words = wordsIn(text);
   return `coalesce(

@@ -38,7 +38,7 @@ const PRINCIPLE =
 const COUNTS = `SELECT (SELECT count(*) FROM institutions) AS institutions,
   (SELECT count(*) FROM representatives WHERE status = 'active') AS representatives,
   (SELECT count(*) FROM institutions WHERE verified) AS verified`;
-/** Its members are one text: the first page, and one more that tells whether there are others. */
+/** The members of an institution come as one text: a page of them, and one more that tells whether there are others. */
 const LIST = `SELECT institutions.*, (SELECT username FROM accounts WHERE accounts.id = owner) AS responsibleName,
     (SELECT paid_until FROM contracts WHERE contracts.institution = institutions.id AND state = 'active') AS paidUntil,
     (SELECT count(*) FROM representatives WHERE institution = institutions.id AND status = 'active') AS representatives,

@@ -37,7 +37,7 @@ import {
   withoutNulls,
 } from './billing-lists.ts';
 
-/** Where they stand behind a figure. */
+/** So many documents are enough on pages where they only stand behind a figure. */
 const SOME_DOCUMENTS = 50;
 const TEST_NOTE = 'Testbetrieb: Es fließt kein Geld. Testbuchungen zählen in allen Werten mit.';
 const FEE_NOTE =
@@ -59,7 +59,7 @@ function missingIn(values: BillingValues, openProviders: readonly Provider[]): s
   ].filter((text) => text !== false);
 }
 
-/** What still keeps them from ordering, each as the forms call it. */
+/** Tells what still keeps institutions from ordering, each thing by its name in the forms. */
 function missingForInstitutions(values: BillingValues, openProviders: readonly Provider[]): string[] {
   const off = entriesOf(COMPANY_SWITCHES).filter(([name]) => !values[name]);
   const free = entriesOf(COMPANY_PRICES).filter(([name]) => values[name] === 0);

@@ -10,7 +10,7 @@ import { hashOf } from '../../hash.ts';
 const LIFETIME = 60_000;
 
 export interface AccessTickets {
-  /** 64 hexadecimal digits. */
+  /** Gives a ticket of 64 hexadecimal digits. */
   issue(token: string): string;
   take(ticket: string): string | undefined;
 }

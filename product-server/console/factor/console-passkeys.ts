@@ -10,14 +10,14 @@ import { migrate } from '../../migrations.ts';
 import { seconds } from '../../seconds.ts';
 import type { Operator } from '../operators.ts';
 
-/** Of one account. */
+/** The most passkeys of one account. */
 const MOST = 20;
 
 type Asking = Pick<Operator, 'member' | 'token'>;
 
 export interface ConsolePasskeys {
   of(account: string): ConsolePasskey[];
-  /** The answer holds for this purpose alone, and for the sign-in that asked. */
+  /** Asks for an answer that holds for this purpose alone, and for the sign-in that asked. */
   ask(operator: Asking, purpose: string): PasskeyQuestion;
   confirm(operator: Asking, purpose: string, answer: PasskeyAnswer): void;
   askForNew(operator: Asking): PasskeyQuestion;
@@ -38,12 +38,12 @@ export const migrateConsolePasskeys = (database: Ground['database']): void =>
   migrate(database, 'console-passkeys', STEPS);
 
 /**
- * Devices keep one passkey for each user of a site: with the account's own id, this one would take the place of that
- * which signs in.
+ * Devices keep one passkey for each user of a site: with the account's own id, this passkey would take the place of the
+ * one that signs in.
  */
 const userOf = (account: string) => createHash('sha256').update(`console ${account}`).digest('base64url');
 
-/** A 403 would make the page ask for its rights anew. */
+/** Refuses wrong answers with a 400: a 403 would make the page ask for its rights anew. */
 function asWrongInput<T>(work: () => T): T {
   try {
     return work();
@@ -97,7 +97,7 @@ export function openConsolePasskeys({ database, clock }: Pick<Ground, 'database'
         user: { id: userOf(member.id), name, displayName: name },
         pubKeyCredParams: ALGORITHMS.map((alg) => ({ type: 'public-key', alg })),
         excludeCredentials,
-        // The server names those that it knows: no device has to keep a list of them.
+        // The server names the passkeys that it knows: no device has to keep a list of them.
         authenticatorSelection: { residentKey: 'discouraged', userVerification: 'required' },
         attestation: 'none',
       });

@@ -11,7 +11,7 @@ import type { ActingOperator } from '../operators.ts';
 import { answerIn, createOwnAccess } from './own-access.ts';
 import { newRecoveryCodes } from './second-factor.ts';
 
-/** Of an authenticator that isn't confirmed yet. */
+/** In milliseconds: for so long an authenticator waits to be confirmed. */
 const WAITS = 600_000;
 
 const code = exactOptional(pipe(string(), maxLength(40)));
@@ -29,7 +29,7 @@ const withoutStep = (operation: string) => operation.replace(/-(options|finish)$
 interface Enrolment {
   readonly secret: string;
   readonly recoveryCodes: readonly string[];
-  /** Kept in case the answer was lost. */
+  /** A finished enrolment is kept in case the answer was lost. */
   readonly isDone?: true;
 }
 
@@ -38,14 +38,14 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
   const { factor, unlocked, tickets } = operators;
   const access = createOwnAccess(ground);
   const { passkeys, codes } = access;
-  /** By the sign-in that began. */
+  /** The enrolments by the sign-in that began them. */
   const enrolments = createExpiringMap<Enrolment>(clock, WAITS);
 
   function enable(operator: ActingOperator, typed: string | undefined, codesSaved = false): void {
     const { id } = operator.member;
     const enrolment = enrolments.get(operator.token);
     const now = factor.of(id);
-    // After a lost answer it comes again.
+    // After a lost answer, the same code comes again.
     if (now && now.secret === enrolment?.secret) return;
     if (now || !enrolment) throw Refused.of('Die Einrichtung ist abgelaufen. Bitte beginne sie erneut.', 409);
     if (!codesSaved) {
@@ -57,7 +57,7 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
     unlocked.open(operator);
   }
 
-  /** One name stands for many things. */
+  /** The fields of one action stand for many operations: the log tells which one it was. */
   const logOperation = ({ member, log }: ActingOperator, operation = 'code') =>
     log({ kind: 'user', id: member.id }, { operation });
   const needSetUp = ({ member }: ActingOperator) => {
@@ -73,11 +73,11 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
         run(_, { member, token }) {
           if (factor.isSetUp(member.id)) throw Refused.of('Deine Authenticator-App ist schon eingerichtet.', 409);
           const before = enrolments.get(token);
-          // Anyone who loads the page anew may have scanned and saved it already.
+          // Anyone who loads the page anew may have scanned and saved the secret already.
           const enrolment =
             before && !before.isDone ? before : { secret: newSecret(), recoveryCodes: newRecoveryCodes() };
           enrolments.set(token, enrolment);
-          // By another name than that of the account, or people would type the wrong code.
+          // The app shows another name than for the account's own code, or people would type the wrong one.
           const otpauth = authenticatorUri(enrolment.secret, `Control Room ${member.username}`);
           return { setup: { otpauth, ...enrolment } };
         },

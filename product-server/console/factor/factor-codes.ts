@@ -17,7 +17,7 @@ type Typing = Pick<Operator, 'member' | 'token'>;
 export interface FactorCodes {
   /** Gives the time step of the authenticator's code, or refuses it. */
   step(operator: Typing, code: string | undefined, secret: string, last?: number): number;
-  /** The same for the authenticator that is set up. */
+  /** Takes a code of the authenticator that is set up. */
   authenticator(operator: Typing, code: string | undefined): void;
   recovery(operator: Typing, code: string): void;
 }

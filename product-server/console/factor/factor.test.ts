@@ -197,7 +197,7 @@ test('passkeys unlock, are named and removed; the last one stays while nothing e
   const [passkey] = (await session.status()).passkeys;
   assert.equal(passkey?.label, 'Büro');
 
-  // By the other sign-in, with a device that lies, and twice.
+  // The answer comes by the other sign-in, from a device that lies, and twice.
   const otherSession = signIn(tomek);
   const asked = (await otherSession.ask('admin-twofactor-verify', { passkeyOperation: 'verify-options' })) as never;
   const finish = { passkeyOperation: 'verify-finish', ...first.get(asked) };
@@ -264,7 +264,7 @@ test('somebody who lost everything but a recovery code begins anew, and the serv
   assert.equal(server.accounts.find(tomek.id)?.authenticator, null);
   assert.throws(() => operators.resetFactor('Nobody'));
 
-  // From a backup, without the key that sealed them.
+  // The server comes from a backup, without the key that sealed the secrets.
   giveFactor({ operators, clock: server.clock }, tomek.id, session.token);
   server.database.exec("UPDATE console_factors SET secret = x'00'");
   operators.unlocked.lock(session.token);

@@ -13,14 +13,14 @@ export interface OwnAccess {
   readonly codes: FactorCodes;
   standing(operator: Operator): TwoFactorStatus;
   unlock(operator: Operator, fields: FactorActions['admin-twofactor-verify']['in']): void;
-  /** By the answer of a passkey that was asked for this. */
+  /** Takes the answer of a passkey that was asked for this purpose. */
   byPasskey(operator: Operator, purpose: string, confirmation: Confirmation): void;
-  /** New recovery codes: each unlocks, so they take what unlocks. */
+  /** Gives new recovery codes. Each of them unlocks the console, so this takes what unlocks it. */
   renewCodes(operator: Operator, confirmation: Confirmation, isPasskey: boolean): string[];
-  /** A change of passkeys. */
+  /** Confirms a change of passkeys. */
   confirm(operator: Operator, purpose: string, confirmation: Confirmation): void;
   removePasskey(operator: Operator, credentialId: string, confirmation: Confirmation): void;
-  /** What the authenticator is needed for, such as `management-authenticator-off`. */
+  /** Switches what the authenticator is needed for, such as `management-authenticator-off`. */
   turn(operator: Operator, what: string, confirmation: Confirmation): void;
   disable(operator: Operator, fields: FactorActions['admin-twofactor-disable']['in']): void;
 }

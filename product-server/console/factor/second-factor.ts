@@ -6,11 +6,11 @@ import type { Ground } from '../../endpoint.ts';
 import { migrate } from '../../migrations.ts';
 
 interface Modes {
-  /** The time step of the last code that was taken: each counts once. */
+  /** The time step of the last code that was taken: each code counts once. */
   readonly step: number;
-  /** The app's code unlocks. Otherwise only a passkey does. */
+  /** Whether the app's code unlocks the console. Otherwise, only a passkey does. */
   readonly unlocks: boolean;
-  /** The app's code confirms changes of passkeys. Otherwise one of them does. */
+  /** Whether the app's code confirms changes of passkeys. Otherwise, one of them does. */
   readonly manages: boolean;
 }
 export interface Factor extends Modes {
@@ -19,15 +19,15 @@ export interface Factor extends Modes {
 
 export interface SecondFactor {
   isSetUp(account: string): boolean;
-  /** Nothing as well where it was sealed by another server, from whose backup this one was made. */
+  /** Gives nothing where there is no factor, or where another server sealed it, from whose backup this one was made. */
   of(account: string): Factor | undefined;
   setUp(account: string, secret: string, step: number, codes: readonly string[]): void;
   change(account: string, modes: Partial<Modes>): void;
-  /** The codes and passkeys go with it. */
+  /** Removes the factor, with its codes and passkeys. */
   remove(account: string): void;
   codesLeft(account: string): number;
   renewCodes(account: string, codes: readonly string[]): void;
-  /** Whether it was one of them: it counts once. */
+  /** Uses up a recovery code. Tells whether it was one: each counts once. */
   useCode(account: string, code: string): boolean;
 }
 
@@ -43,7 +43,7 @@ const STEPS = [
 
 export const migrateSecondFactor = (database: Ground['database']): void => migrate(database, 'second-factor', STEPS);
 
-/** Without those that look like others. */
+/** The letters of recovery codes, without those that look like others. */
 const LETTERS = 'abcdefghjkmnpqrstuvwxyz023456789';
 const group = () => Array.from(randomBytes(4), (byte) => LETTERS[byte & 31]).join('');
 export const newRecoveryCodes = (): string[] => Array.from({ length: RECOVERY_CODES }, () => `${group()}-${group()}`);
@@ -58,10 +58,10 @@ export function openSecondFactor({ database, folder }: Pick<Ground, 'database' |
   const addCode = database.prepare('INSERT INTO console_recovery_codes VALUES (?, ?)');
   const removeCode = database.prepare('DELETE FROM console_recovery_codes WHERE account = ? AND hash = ?');
   const removeCodes = database.prepare('DELETE FROM console_recovery_codes WHERE account = ?');
-  // A copy of the database is not enough to make codes.
+  // Secrets are sealed by a file in the folder: a copy of the database is not enough to make codes.
   const secrets = fileSecrets(folder);
 
-  /** They are short: without the secret, nobody finds out which one has this hash. */
+  /** Recovery codes are short: without the secret, nobody finds out which one has this hash. */
   const hash = (secret: string, code: string) =>
     createHmac('sha256', secret)
       .update(code.toLowerCase().replace(/[^a-z0-9]/g, ''))

@@ -10,14 +10,14 @@ const LIFETIME = 8 * 3_600_000;
 export interface Unlocking {
   /** In milliseconds; 0 once it was locked again. */
   readonly until: number;
-  /** By a recovery code: anyone who needs one has lost something. */
+  /** Whether a recovery code unlocked it: anyone who needs one has lost something. */
   readonly recovered: boolean;
 }
 
 type SignIn = Pick<Operator, 'token' | 'rights'>;
 
 export interface Unlocked {
-  /** Missing for a sign-in that has never unlocked it. */
+  /** Gives nothing for a sign-in that has never unlocked the console. */
   of(token: string): Unlocking | undefined;
   isOpen(signIn: SignIn): boolean;
   open(signIn: SignIn, recovered?: boolean): void;

@@ -78,7 +78,7 @@ export function featuresArea(ground: Ground): Area<FeaturesActions, typeof FEATU
           }
           const settingsBefore = requests.settings;
           const wanted = { enabled, monthlyLimit };
-          // After a lost answer it comes again.
+          // After a lost answer, the same change comes again.
           const isOutdated = (name: keyof typeof wanted) =>
             seen && ![seen[name], wanted[name]].includes(settingsBefore[name]);
           if (isOutdated('enabled') || isOutdated('monthlyLimit')) throw changedMeanwhile();

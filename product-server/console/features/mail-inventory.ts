@@ -8,7 +8,7 @@ import { seconds } from '../../seconds.ts';
 
 const NOTE =
   'Tivora verschickt nur Codes und Hinweise zum Konto, Einladungen von Mitgliedern, Eingangsbestätigungen, und was jemand bestellt hat: Glückwünsche und Neuigkeiten.';
-/** Anyone who switches them on again would wait for those of the present version. */
+/** Anyone who switches the mails on again would wait for those about the present version. */
 const NEVER_LATER = 'Erscheint eine Version, während der Versand pausiert ist, wird sie auch später nicht angekündigt.';
 
 export function createMailInventory({ database, clock, settings, lastMail, search }: Ground) {

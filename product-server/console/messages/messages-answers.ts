@@ -38,7 +38,7 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
   const { written, settings, receivers } = operatorMessages;
   const overview = createMessagesOverview(ground);
   const targetOf = (id: string) => ({ kind: 'message', id });
-  /** Neither the words nor whom they are for. */
+  /** The state for the log has neither the words nor whom they are for. */
   const stateOf = ({ revision, severity, published, withdrawn, targets }: WrittenMessage) => ({
     revision,
     severity,
@@ -61,7 +61,7 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
     if (mode === 'users' && userIds.length === 0) throw Refused.of('Bitte mindestens ein Konto auswählen.');
   }
 
-  /** Otherwise a forgotten address would lead to the home page. */
+  /** Refuses a link without an address: it would lead to the home page. */
   function refuseNowhere({ action }: Pick<MessageContent, 'action'>): void {
     if (action.kind === 'link' && !action.href.trim()) {
       throw Refused.of('Bitte angeben, zu welcher Seite von Tivora der Link führt.');
@@ -77,7 +77,7 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
           const { log, member } = operator;
           const storedMessage = id ? find(id, operator) : undefined;
           if (storedMessage) log(targetOf(id));
-          // If somebody has left since the form was opened, that is no mistake of its writer's.
+          // Somebody may have left since the form was opened: that is no mistake of its writer's.
           const there = targets.mode === 'users' ? targets.userIds.filter((each) => accounts.find(each)) : [];
           const content = { ...words, action, targets: { ...targets, userIds: [...new Set(there)] } };
           refuseAll(content, operator);
@@ -119,7 +119,7 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
           const storedMessage = find(id, operator);
           if (storedMessage.withdrawn) throw Refused.of('Diese Meldung wurde inzwischen zurückgezogen.', 409);
           if (storedMessage.revision !== revision || digestOf(storedMessage) !== digest) throw changedMeanwhile();
-          // After a lost answer it comes again.
+          // After a lost answer, the same request comes again.
           if (storedMessage.published) return {};
           refuseAll(storedMessage, operator);
           refuseNobody(storedMessage);

@@ -53,13 +53,13 @@ export function createMessagesOverview({ accounts, clock, connections, layers, o
         })),
       },
       compatible: allReceivers.filter(([, receiver]) => receivers.isFresh(receiver)).length,
-      // Anybody can make up pages that ask: those of members come first.
+      // Anybody can make up pages that ask: those of members come first, and the newest of each.
       reportedClients: [false, true]
         .flatMap((isGuest) => allReceivers.filter(([, { account }]) => (account === undefined) === isGuest).reverse())
         .slice(0, RECEIVERS_SHOWN)
         .sort(([, one], [, other]) => other.seen - one.seen)
         .map(([client, receiver]) => ({
-          // What a page calls itself would let others confirm in its name.
+          // The page's own id stays hidden: with it, others could confirm messages in the page's name.
           id: hashOf(client).slice(0, 32),
           username: nameOf(receiver.account),
           platform: receiver.platform,

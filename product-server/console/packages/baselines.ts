@@ -21,7 +21,9 @@ const SHA256 = /^[0-9a-f]{64}$/i;
 const isDay = (text: string) =>
   /^\d{4}-\d\d-\d\d$/.test(text) && new Date(`${text}T00:00Z`).toJSON()?.startsWith(text) === true;
 
-/** What isn't confirmed may be anything: its fields are locked, and nobody could mend them. */
+/**
+ * Checks a baseline that is confirmed. Others may hold anything: their fields are locked, and nobody could mend them.
+ */
 function check({ known, version, submittedOn, packageSha256 }: SubmissionBaseline): void {
   if (!known) return;
   if (!VERSION.test(version)) throw Refused.of('Welche Version wurde eingereicht? Sie sieht aus wie 0.38.16.');
@@ -33,7 +35,7 @@ function check({ known, version, submittedOn, packageSha256 }: SubmissionBaselin
 
 export interface Baselines {
   of(store: BaselineStore): Pick<ReturnType<Setting<SubmissionBaseline>['now']>, 'revision' | 'values'>;
-  /** Twice the same changes nothing. */
+  /** Saves a baseline. Saving the same again changes nothing. */
   save(
     store: BaselineStore,
     revision: number,

@@ -48,7 +48,7 @@ export function downloadsArea({ clock, apps }: Ground): Area<DownloadsActions, t
           const list = apps.list();
           return {
             at: seconds(clock.now()),
-            // There is no program of its own for the console.
+            // The console has no program of its own.
             controlRoom: { items: [] },
             items: list.map(itemOf),
             checksumSource: SOURCE,

@@ -10,7 +10,7 @@ import { zip } from '../../zip.ts';
 import { GUIDE, guideOf, packageFile, packetFile, packetOf } from './submission.ts';
 
 const PLACE = new RegExp(`^${EXTENSION_PACKAGES}([0-9a-f]{64})/([^/]+)$`);
-/** It is read beside the console, and has no scripts. */
+/** The headers of the guide: it is read beside the console, and has no scripts. */
 const PAGE = {
   'Content-Type': 'text/html; charset=utf-8',
   'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'none'",

@@ -87,7 +87,7 @@ test('the owner hands in a package, and sees what the next one changes', async (
     const { status } = await owner.ask('admin-store-baseline-save', { ...baseline, ...wrong });
     assert.equal(status, 'revision' in wrong ? 409 : 400);
   }
-  // The answer to the first was lost.
+  // The first answer was lost.
   for (const _ of [1, 2]) assert.equal((await owner.ask('admin-store-baseline-save', baseline)).status, 200);
   const { baselineHistory } = await report();
   assert.deepEqual(
@@ -146,7 +146,7 @@ test('the last three published apps stay, each as long as it is what it was', as
     assert.deepEqual([status, body.length, sha256(body)], [200, bytes, digest]);
     assert.equal((await moderator.file(url)).status, 403);
   }
-  // The same once more is no new publication.
+  // Publishing the same app once more is no new publication.
   publish(server, 4);
   await until(async () => (await reportOf(owner)).currentPublicationConfirmed);
   assert.deepEqual((await reportOf(owner)).items, items);

@@ -26,7 +26,7 @@ import { openBaselines } from './baselines.ts';
 import { GUIDE, packageFile, packetFile, STORES, sizeOf } from './submission.ts';
 
 const AUTOMATIC = 'Die Browser erneuern das Plugin selbst, sobald ihr Store eine Version freigibt.';
-/** When somebody last looked there. */
+/** When somebody last looked into each store. */
 const CHECKED: Readonly<Record<Platform, unknown>> = {
   chromium: shipped.chromePublishedCheckedAt,
   firefox: shipped.firefoxPublishedCheckedAt,
@@ -46,7 +46,7 @@ export function storesArea(ground: Ground): Area<StoresActions, typeof STORES_AC
   const { clock, extensions } = ground;
   const baselines = openBaselines(ground);
 
-  /** The package that the baseline names: without a checksum, the newest of that version. */
+  /** Gives what the package holds that the baseline names: without a checksum, the newest of that version. */
   async function handedIn(platform: Platform, { version, packageSha256 }: SubmissionBaseline) {
     const digest = packageSha256.toLowerCase();
     const found = (await extensions.kept()).find(
@@ -150,7 +150,7 @@ export function storesArea(ground: Ground): Area<StoresActions, typeof STORES_AC
           const target = { kind: 'setting', id: `submission-${store}` };
           log(target);
           const { before, after } = baselines.save(store, revision, baseline);
-          // The proof is the owner's own words.
+          // The proof isn't logged: it is in the owner's own words.
           const told = ({ evidence: _, ...rest }: SubmissionBaseline) => rest;
           log(target, told(before), told(after));
           return {};

@@ -78,7 +78,7 @@ export function packetOf(made: ExtensionPackage, archive: Buffer): ZipEntry[] {
 
 const PNG = '89504e470d0a1a0a';
 
-/** Width and height, where it is a picture whose size can be read. */
+/** Gives width and height, where it is a picture whose size can be read. */
 export const sizeOf = (bytes: Buffer): { readonly width: number; readonly height: number } | undefined =>
   bytes.length > 24 && bytes.toString('hex', 0, 8) === PNG
     ? { width: bytes.readUInt32BE(16), height: bytes.readUInt32BE(20) }

@@ -26,7 +26,7 @@ export function createLevelPlans({
       const { level: currentLevel, points } = progress;
       const lastLevel = through ?? currentLevel;
       if (lastLevel > currentLevel) throw Refused.of('Diese Stufe hat das Konto noch nicht erreicht.', 409);
-      // Nobody but the account's own operator passes over what it chose.
+      // What an account chose holds for everybody but its own operator, who may ask otherwise.
       const isOwn = ownRequest === true && user === operator.id;
       const isShown = settings.publicMilestones && !layers.preferences.isHidden(user);
       const mayTell = (level: number) => isOwn || (isShown && !levelUps.isPrivate(user, level));
@@ -50,7 +50,7 @@ export function createLevelPlans({
     },
     apply({ user, mode }, { posts, users }) {
       const told = (mode ? posts : users).filter(({ eligible }) => eligible).map(({ level }) => level);
-      // Only how it is now is news.
+      // Only the level that somebody has now is news.
       levelUps.tell(user, told, mode ? undefined : told[0]);
       return told;
     },

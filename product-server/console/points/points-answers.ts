@@ -90,7 +90,7 @@ export function pointsArea(ground: Ground): Area<PointsActions, typeof POINTS_AC
         run({ digest, confirmed: _, ...wanted }, { member, log }) {
           const target = { kind: 'user', id: wanted.user };
           log(target);
-          // After a lost answer it comes again.
+          // After a lost answer, the same request comes again.
           if (madeBefore.by(member.id, digest) === wanted.user) return {};
           const plan = plans.of(wanted, member);
           if (plan.digest !== digest) throw changedMeanwhile();

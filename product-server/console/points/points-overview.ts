@@ -28,7 +28,7 @@ const kindsOf = (...groups: readonly string[]) =>
 const WORK = kindsOf('work');
 const LABELS = new Map(POINTS_KINDS.map(({ kind, label }) => [kind, label]));
 
-/** First the page, then what its accounts did: nobody sums up a million bookings. */
+/** The query finds the page first, and then what its accounts did: nobody sums up a million bookings. */
 const HOLDERS = `SELECT page.*, (SELECT ifnull(sum(points), 0) FROM level_points
       WHERE account = page.id AND kind IN (SELECT value FROM json_each(?1))) AS work
   FROM (SELECT accounts.id, username, role, ifnull(points, 0) AS points

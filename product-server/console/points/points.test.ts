@@ -84,7 +84,7 @@ test('work is proven by the log, once for each thing that is done', async () => 
   log.run('2', tomek.id, 'ok', 'a', done, waits);
   log.run('3', tomek.id, 'ok', 'b', '{"status":"working"}', waits);
   log.run('4', tomek.id, 'denied', 'c', done, waits);
-  // A note on what somebody else has decided.
+  // This is only a note on what somebody else has decided.
   log.run('5', tomek.id, 'ok', 'd', done, done);
   const { progress, work, workRules } = await tomek.state();
   assert.deepEqual([progress.points - pointsBefore, work.map(({ points }) => points), workRules], [7, [7], true]);

@@ -18,7 +18,7 @@ const damaged = ({ base }: Review): BlockerRow[] =>
       ]
     : [];
 
-/** The page itself tells of areas that changed. */
+/** Areas that changed aren't among these rows: the page itself tells what is wrong there. */
 const broken = ({ areas }: Review): BlockerRow[] =>
   areas
     .filter(({ items, faults }) => items.length === 0 && faults.length > 0)

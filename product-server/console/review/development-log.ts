@@ -15,10 +15,10 @@ const TITLES: Readonly<Record<Origin, string>> = {
 };
 
 interface StateChanges {
-  /** The one that it is compared with. */
+  /** The id of the state with which this one is compared. */
   readonly before: string | undefined;
   readonly files: number;
-  /** The SHA-256 of each file that it changed; empty for what it took away. */
+  /** The SHA-256 of each file that the state changed; empty for files that it took away. */
   readonly changed: readonly (readonly [file: string, sha256: string])[];
   readonly entry: DevelopmentLogEntry;
 }
@@ -59,14 +59,14 @@ export function createDevelopmentLog({
         const state = states.find(id);
         if (!state) continue;
         stateChanges = compareStates(state, before === undefined ? undefined : states.find(before));
-        // After a start there may be many, with thousands of files.
+        // After a start there may be many states, with thousands of files.
         await pause();
       }
       newChangesById.set(id, stateChanges);
     }
     changesById = newChangesById;
     const working = states.newest();
-    /** Nothing of it was changed again, or left out: what is looked through now has it. */
+    /** Whether nothing of a state was changed again, or left out: then the state that is looked through now has it. */
     const isIn = ({ changed }: StateChanges) =>
       changed.every(([file, sha256]) => (working?.files[file]?.sha256 ?? '') === sha256);
     return [...newChangesById].map(([id, stateChanges]) => {

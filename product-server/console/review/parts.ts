@@ -23,9 +23,9 @@ type Told<Record> = Partial<Record> | Promise<Partial<Record>>;
 export interface ReviewPart {
   workspace?(): Told<Omit<ReviewWorkspace, 'release'>>;
   release?(): Told<ReviewRelease>;
-  /** One part alone tells it: it is asked for every two seconds. */
+  /** Only one part tells the progress: it is asked for every two seconds. */
   progress?(): PublicationProgress | undefined;
-  /** What an answer tells beside, once its change is certain. */
+  /** Tells what the answer to an action says beside, once its change is certain. */
   after?(action: ReviewAction, fields: unknown): Promise<object>;
   readonly answers?: Partial<OperatorAnswers<ReviewActions, typeof REVIEW_ACTIONS>>;
 }

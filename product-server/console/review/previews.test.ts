@@ -65,7 +65,7 @@ test('somebody who registers in a preview stays signed in there, and has no acco
     return { status, ...(body as { readonly requestId?: string; readonly user?: { readonly id: string } }) };
   }
   assert.equal((await post('me')).status, 401);
-  // The owner's own name and address: nobody has them here.
+  // The owner's own name and address are free: nobody has them on this server.
   const { requestId } = await post('register-code', {
     ...{ email: 'mira@post.example', username: 'Mira', accountType: 'private' },
     ...{ password: 'Zehn Zeichen', passwordConfirmation: 'Zehn Zeichen' },

@@ -25,13 +25,16 @@ const HOUR = 3_600_000;
 
 interface Preview {
   readonly state: string;
-  /** The sign-in that looks at it, with which it ends. An account made in one of its previews is in all of them. */
+  /**
+   * The sign-in that looks at the preview, with which that ends. An account made in one of its previews is in all of
+   * them.
+   */
   readonly token: string;
   readonly pages: WebPages;
   readonly visitor: Visitor;
 }
 
-/** For a page without an origin, which sends no cookie. */
+/** Lets the page read its files: it has no origin, and sends no cookie. */
 const READABLE = { 'Access-Control-Allow-Origin': 'null' };
 
 function guardsAt(host: string, root: string): Readonly<Record<string, string>> {
@@ -46,7 +49,7 @@ function guardsAt(host: string, root: string): Readonly<Record<string, string>> 
   };
 }
 
-/** Its links lead to pages of the same state. */
+/** Links of the page that lead to pages of the same state. */
 const OWN = new RegExp(`((?:href|src|action)=")(?:https://${PRODUCT_HOST.replaceAll('.', '\\.')})?/(?!/)`, 'g');
 const within = (root: string) => (document: string) =>
   document
@@ -73,7 +76,7 @@ export function openPreviews(ground: Ground, trialParts: ServerParts): Endpoint 
   const previews = createExpiringMap<Preview>(clock, HOUR);
   const trial = openTrial(ground, trialParts);
 
-  /** Nothing while it is built anew, or once nobody keeps it any more. */
+  /** Gives nothing while the state is built anew, or once nobody keeps it any more. */
   function find(id: string): { readonly files: FileList; readonly folder: string } | undefined {
     const { state, from, isBuilding } = publishing.working.now();
     if (state?.id === id) return isBuilding ? undefined : { files: state.files, folder: from };
@@ -82,7 +85,9 @@ export function openPreviews(ground: Ground, trialParts: ServerParts): Endpoint 
     return files && existsSync(folder) ? { files, folder } : undefined;
   }
 
-  /** A word of its own each time: opened again and again, one would never end. */
+  /**
+   * Each opening has a word of its own: if a preview were opened again and again with the same one, it would never end.
+   */
   function openPreview(state: string, token: string): string {
     const earlierPreview = previews.find((each) => each.state === state && each.token === token);
     const word = newId();

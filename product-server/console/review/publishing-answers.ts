@@ -7,7 +7,10 @@ import type { Review } from '../../publishing/review.ts';
 import { text } from '../../schemas.ts';
 import type { ReviewPart } from './parts.ts';
 
-/** In milliseconds. The page waits longer; its progress tells the rest. */
+/**
+ * In milliseconds: how long an answer waits for what happens by itself. The page waits longer; its progress tells the
+ * rest.
+ */
 const TIMEOUT = 5000;
 
 const exact = { id: pipe(string(), regex(/^[a-z0-9.-]{1,100}$/)), digest: text(100) };
@@ -15,7 +18,7 @@ const exact = { id: pipe(string(), regex(/^[a-z0-9.-]{1,100}$/)), digest: text(1
 export function publishingAnswers({ publishing, proofs }: Ground): Required<Pick<ReviewPart, 'answers' | 'after'>> {
   const { approvals, publication } = publishing;
 
-  /** The working state as it was seen, before anything of it is approved. */
+  /** Gives the working state as it was seen, before anything of it is approved. */
   function currentReview({ id, digest }: ExactState): Review {
     const review = publishing.review();
     if (publication.open())
@@ -71,7 +74,7 @@ export function publishingAnswers({ publishing, proofs }: Ground): Required<Pick
       },
       'release-publish': {
         takes: object(exact),
-        // Asked again after a lost answer, it gets the first one.
+        // When this is asked again after a lost answer, it gets the first one.
         isQuestion: (fields) => isExact(fields) && publishing.published(fields) !== undefined,
         async first(exact, { log, goesOn, afterwards }) {
           await publishing.look();
@@ -97,7 +100,7 @@ export function publishingAnswers({ publishing, proofs }: Ground): Required<Pick
     },
     async after(action, fields): Promise<Told> {
       if (!['approval-check', 'approval-policy', 'release-publish'].includes(action) || !isExact(fields)) return {};
-      // It was public before: nothing went out by itself.
+      // The state was public before: nothing went out by itself.
       if (action !== 'release-publish' && publishing.published(fields)) return {};
       await publishing.settled(TIMEOUT);
       const published = publishing.published(fields);

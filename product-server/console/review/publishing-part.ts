@@ -60,7 +60,7 @@ export function publishingPart(ground: Ground): ReviewPart {
     };
   }
 
-  /** Of the files that change, those that have arrived. */
+  /** How many of the files that change have arrived. */
   function arrived({ areas, state }: Review) {
     const { filesDone = 0 } = publication.progress()?.transfer ?? {};
     const changed = new Set(areas.flatMap(({ items }) => items.flatMap(({ files }) => Object.keys(files))));

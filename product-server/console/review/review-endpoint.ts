@@ -31,7 +31,7 @@ const NOTHING: ReviewWorkspace = {
   worker: { enabled: false, configured: false, model: '', maxDailyCalls: 0, lastRun: {} },
 };
 
-/** Refused as what never began: the page may ask again. */
+/** Refuses an action that no part answers as one that never began: the page may ask again. */
 const UNANSWERED: Change<object, object> = {
   takes: any(),
   run() {
@@ -39,7 +39,10 @@ const UNANSWERED: Change<object, object> = {
   },
 };
 
-/** The page locks its button for as long as a publication may have begun. What fails here never did. */
+/**
+ * Refuses like what never began: the page locks its button for as long as a publication may have begun, and what fails
+ * here never did.
+ */
 function neverBegan(error: unknown): never {
   if (error instanceof Refused) throw error;
   console.error(error);
@@ -73,7 +76,7 @@ export const openReview: OpenEndpoint = (ground) => {
   async function act(request: Request): Promise<object> {
     refuseForeign(request);
     const { action, ...fields } = recordIn(await textOf(request.body)) ?? {};
-    // Not before all of it has come: somebody may have been shut out meanwhile.
+    // The sign-in is looked at only once all of the request has come: somebody may have been shut out meanwhile.
     const token = cookieToken(request);
     const member = token ? memberOf(token) : undefined;
     if (!member) throw new Refused(SIGNED_OUT, 401);

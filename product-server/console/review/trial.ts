@@ -6,16 +6,19 @@ import { DatabaseSync } from 'node:sqlite';
 import type { Endpoint, Ground, OpenEndpoint, Reply, Request } from '../../endpoint.ts';
 import type { Read } from '../../read-thread.ts';
 
-/** What this server is made of. It is handed in: the server itself is made of previews, too. */
+/** What the second server is made of. It is handed in: the server itself is made of previews, too. */
 export interface ServerParts {
   openGround(
     outside: Pick<Ground, 'database' | 'read' | 'search' | 'scan' | 'folder' | 'clock' | 'mail' | 'disk'>,
   ): Ground;
-  /** What the web pages ask. */
+  /** The endpoints that the web pages ask. */
   readonly endpoints: readonly OpenEndpoint[];
 }
 
-/** One browser's questions. Its page can't keep a cookie: the server does. Nothing where the file is no endpoint. */
+/**
+ * Answers one browser's questions. Its page can't keep a cookie, so the server does. Gives nothing where the file is no
+ * endpoint.
+ */
 export type Visitor = (request: Request, file: string) => Promise<Reply | undefined>;
 
 export interface Trial {

@@ -61,7 +61,9 @@ const releaseOf = ({ id, origin, version, at, changes }: PublishedState): Ledger
   })),
 });
 
-/** Asked for every few seconds, and there may be thousands of changes: what is published stays as it is. */
+/**
+ * The history is asked for every few seconds, and there may be thousands of changes: what is published stays as it is.
+ */
 export function createVersionHistory(publishing: Publishing): () => VersionLedger {
   const { states } = publishing;
   let known: { readonly newest: string | undefined; readonly releases: readonly LedgerRelease[] } | undefined;
@@ -86,7 +88,7 @@ export function createVersionHistory(publishing: Publishing): () => VersionLedge
       counts: {
         releases: releases.length,
         changes: releases.reduce((sum, { changes }) => sum + changes.length, 0),
-        // The items are the changes: none is without one.
+        // Each change is an item, so none is without one.
         covered: required,
         required,
       },

@@ -114,7 +114,7 @@ test('killed at any moment of a restore, the next state is the old one or the ne
     const { state: before } = doomed.working.now();
     assert.ok(before);
     isRestoring = true;
-    // Not what people see: that would be no new state.
+    // The state differs from what people see, or it would be no new one.
     const files = { ...firstState.files };
     delete files['icon.png'];
     const from = doomed.states.folderOf(firstState.id);

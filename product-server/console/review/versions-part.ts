@@ -48,11 +48,11 @@ export function versionsPart({ publishing }: Pick<Ground, 'publishing'>): Review
           if (!state) throw Refused.of('Diesen Wiederherstellungspunkt gibt es nicht mehr.', 404);
           const stateBefore = working.now().state;
           log({ kind: 'page-state', id }, stateBefore && { state: stateBefore.id });
-          // Asked again after a lost answer, it is there already.
+          // When this is asked again after a lost answer, the state is there already.
           if (stateBefore?.digest === digest) return () => ({});
           const { files, notes, published } = state;
           const from = states.folderOf(id);
-          // What was published once says nothing of feedback any more.
+          // The changes of a published state no longer wait: so it keeps no notes of the feedback behind them.
           const brought = { files, from, origin: 'restored', ...(!published && { notes }) } as const;
           const { id: restored } = await publishing.bring(brought);
           log({ kind: 'page-state', id }, stateBefore && { state: stateBefore.id }, { state: restored });

@@ -29,9 +29,9 @@ const STEPS = [
 
 export const migrateSourceJobs = (database: Ground['database']): void => migrate(database, 'development-jobs', STEPS);
 
-/** How many are listed. */
+/** How many jobs are listed. */
 const LISTED = 50;
-/** Nothing goes on with them by itself. */
+/** Nothing goes on by itself with jobs in these states. */
 const RESTING: readonly SourceWorkState[] = [
   'outcome-unknown',
   'cancelled',
@@ -45,7 +45,7 @@ export interface Submission {
   readonly requestId: string;
   readonly title: string;
   readonly instruction: string;
-  /** Of each path, the SHA-256 of its content. */
+  /** The SHA-256 of each file's content, by its path. */
   readonly files: Readonly<Record<string, string>>;
 }
 
@@ -59,7 +59,7 @@ export interface StoredJob extends Omit<Submission, 'requestId'> {
 
 export interface Step {
   readonly event?: string;
-  /** What went wrong, as one word. */
+  /** What went wrong, in one word. */
   readonly error?: string;
   readonly response?: string;
   readonly result?: SourceJobResult;
@@ -70,14 +70,14 @@ export interface SourceJobList {
   list(): JobSummary[];
   detail(id: string): SourceJob;
   find(id: string): StoredJob;
-  /** Refuses operators who saw an older one. */
+  /** Finds a job. Refuses operators who saw an older state of it. */
   seen(id: string, revision: number): StoredJob;
-  /** Whether this request has made one. */
+  /** Whether this request has made a job. */
   has(requestId: string): boolean;
-  /** The same request again is the same job. */
+  /** Adds a job. The same request again is the same job. */
   submit(job: Submission): string;
   move(id: string, state: SourceWorkState, step?: Step): void;
-  /** Those with which the worker goes on, the oldest first. */
+  /** The jobs with which the worker goes on, the oldest first. */
   open(): StoredJob[];
 }
 

@@ -26,11 +26,11 @@ export interface ReadResult {
   readonly result?: SourceJobResult;
   /** Why somebody has to look at it first. */
   readonly error?: 'unreadable' | 'other-files';
-  /** In millionths of a euro; what isn't told counts as the most that it was allowed. */
+  /** In millionths of a euro; what isn't told counts as the most that was allowed. */
   readonly cost?: number;
 }
 
-/** `files`: of each path that the job is about, the SHA-256 of its content. */
+/** `files` has the SHA-256 of the content for each path that the job is about. */
 export function readResult(answer: DevelopmentAnswer, files: Readonly<Record<string, string>>): ReadResult {
   const { proposal, costMicros } = answer;
   const cost = Number.isSafeInteger(costMicros) && costMicros >= 0 ? { cost: costMicros } : {};

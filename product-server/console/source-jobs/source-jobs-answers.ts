@@ -68,7 +68,7 @@ export function sourceJobsArea(ground: Ground): Area<SourceJobsActions, typeof S
   const { ai, develop, proofs, sourceJobs } = ground;
   const { settings, jobs, source, schedule } = sourceJobs;
 
-  /** Of each chosen file its SHA-256, if it still is as it was shown. */
+  /** Gives the SHA-256 of each chosen file, if the source still is as it was shown. */
   async function checksumsOf(paths: readonly string[], digest: string): Promise<Record<string, string>> {
     const catalogue = await source.catalogue(true);
     if (!catalogue) throw conflict('Das geprüfte Quellpaket ist noch nicht eingerichtet.');
@@ -124,7 +124,7 @@ export function sourceJobsArea(ground: Ground): Area<SourceJobsActions, typeof S
       'admin-development-submit': {
         takes: TAKES['admin-development-submit'],
         async first({ files: paths, sourceDigest, ...job }, { log, afterwards }) {
-          // After a lost answer it comes again, whatever has become of the files.
+          // After a lost answer, the same job comes again, whatever has become of the files.
           const isKnown = jobs.has(job.requestId);
           const files = isKnown
             ? Object.fromEntries(paths.map((path) => [path, '']))

@@ -172,7 +172,7 @@ test('a job is asked for once, within the limit, and its proposal is kept as tex
   await becomes('budget-wait');
   const { budget } = await worker();
   assert.deepEqual([budget.remainingMicros, calls.length], [0, 2]);
-  // Less needs no password, more does.
+  // A lower limit needs no password, a higher one does.
   assert.deepEqual(
     [await configure({ monthlyLimitEuro: 1, password: '' }), await configure({ password: '' })],
     [200, 403],

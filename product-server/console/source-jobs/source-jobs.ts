@@ -33,7 +33,9 @@ export interface SourceJobs extends BackgroundWork {
   readonly jobs: SourceJobList;
   readonly source: Source;
   readonly schedule: Schedule;
-  /** Only owners, who may give jobs, get the list of files, unless they have that of this digest. */
+  /**
+   * Describes the worker. Only owners, who may give jobs, get the list of files, unless they have that of this digest.
+   */
   worker(isOwner: boolean, knownDigest?: string): Promise<DevelopmentWorker>;
 }
 
@@ -73,7 +75,7 @@ export function openSourceJobs(
     schedule,
     begin() {
       schedule.begin();
-      // So that nobody waits for it later. Those who need it hear what went wrong.
+      // The catalogue is read now, so that nobody waits for it later. Those who need it hear what went wrong.
       source.catalogue().catch(() => {});
     },
     close: schedule.close,
@@ -93,7 +95,7 @@ export function openSourceJobs(
         ...(develop && { model: develop.model }),
         configured,
         enabled,
-        // Without a service there is nothing that it could do.
+        // Without a service, there is nothing that the worker could do.
         lastRun: develop && at !== null ? { at: seconds(at) } : {},
         // Nobody knows on whose machine this server runs.
         runsWithPcOff: false,

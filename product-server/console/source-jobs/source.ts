@@ -6,23 +6,26 @@ import { extname, join, relative, sep } from 'node:path';
 
 const FOLDERS = ['app', 'platform', 'product-server', 'tools'];
 const KINDS = ['.ts', '.mjs', '.css', '.html', '.json', '.svg'];
-/** Installed packages are others' work. */
+/** Installed packages are the work of others. */
 const PACKAGES = 'node_modules';
-/** Milliseconds after which somebody looks again. */
+/** In milliseconds: for so long a catalogue holds. */
 const HOLDS = 60_000;
-/** Everybody else is answered in between. */
+/** So many files are looked at in one go: others are answered in between. */
 const AT_ONCE = 100;
 
 export interface Catalogue {
-  /** The bytes of each, by its path. */
+  /** How many bytes each file has, by its path. */
   readonly files: ReadonlyMap<string, number>;
-  /** Another one as soon as any of them is written. */
+  /** The digest changes as soon as any of the files is written. */
   readonly digest: string;
   readonly revision: string;
 }
 
 export interface Source {
-  /** As it was a moment ago; with `anew`, as it is. Nothing where the server runs without its source. */
+  /**
+   * Gives the catalogue as it was a moment ago; with `anew`, as it is. Gives nothing where the server runs without its
+   * source.
+   */
   catalogue(anew?: boolean): Promise<Catalogue | undefined>;
   read(path: string): Promise<string>;
 }
@@ -64,7 +67,7 @@ export function openSource(folder: string | undefined): Source {
       if (earlier && !anew && Date.now() - earlier.at < HOLDS) return earlier.found;
       const found = readCatalogue(folder);
       cached = { at: Date.now(), found };
-      // A file that went while somebody looked: the next one looks again.
+      // A file may have gone while somebody looked: then the next one looks again.
       found.catch(() => (cached = undefined));
       return earlier && !anew ? earlier.found : found;
     },

@@ -19,12 +19,12 @@ export interface WorkParts extends Pick<Ground, 'ai' | 'clock'> {
   readonly develop: DevelopService | undefined;
   readonly jobs: SourceJobList;
   readonly source: Source;
-  /** In millionths of a euro; nothing while the worker is paused. */
+  /** The month's limit in millionths of a euro; nothing while the worker is paused. */
   limit(): number | undefined;
 }
 
 export function createWork({ ai, clock, develop, jobs, source, limit }: WorkParts): () => Promise<boolean> {
-  /** Those of the job, unless one of them has changed since. */
+  /** Gives the files of the job, unless one of them has changed since. */
   async function filesOf({ files }: StoredJob): Promise<{ path: string; content: string }[] | undefined> {
     const contents: { path: string; content: string }[] = [];
     for (const [path, digest] of Object.entries(files)) {
@@ -53,7 +53,7 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
   ): Promise<void> {
     try {
       const answer = await withTimeout(service.look(response, access), TIMEOUT);
-      // It has no end yet: the next round looks again.
+      // A call without an end gives no answer yet: the next round looks again.
       if (answer) ai.calls.settle('development', id, () => keep(id)(answer));
     } catch {
       // What a service says may repeat the key.
@@ -71,7 +71,7 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
     if (service.pricesUntil <= clock.now()) return waitFor('price-review-required');
     if (ai.uses.now('development-micros', 'month') + MOST_A_CALL > most) return waitFor('budget-wait');
     const files = await filesOf(job);
-    // Somebody has cancelled it meanwhile, or changed what may be spent.
+    // Somebody may have cancelled the job meanwhile, or changed what may be spent.
     if (jobs.find(id).state !== state || limit() !== most) return;
     if (!files) return jobs.move(id, 'needs-rebase', { event: 'Quelldateien haben sich geändert' });
     jobs.move(id, 'request-starting');
@@ -101,16 +101,16 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
 
   return async () => {
     for (const { id } of jobs.open()) {
-      // The one before it may have taken long.
+      // The job before may have taken long: so this one is looked at anew.
       const job = jobs.open().find((each) => each.id === id);
       if (!job) continue;
       const { state } = job;
-      // The server was stopped in the middle of it.
+      // The server was stopped in the middle of the call.
       if (state !== 'inspection-requested' && ai.calls.of('development', id)?.state === 'outcome-unknown') {
         unknown(id);
         continue;
       }
-      // The same, before it had begun to call.
+      // The server was stopped before the call had begun.
       if (state === 'cancel-requested') {
         jobs.move(id, 'cancelled', { event: 'Abgebrochen' });
         continue;

@@ -17,7 +17,7 @@ export const storageAlerts =
     const { fresh, volumes } = mirror.local();
     const disks = [
       ...(space ? [{ label: 'Dateisystem des Servers', freePercent: space.percent }] : []),
-      // Nobody knows how full a PC is that is off.
+      // Nobody knows how full the disks of a PC are that is off.
       ...(fresh ? volumes : []),
     ];
     const scarce = disks.filter(({ freePercent }) => healthOfSpace(freePercent) !== 'ok');
@@ -29,7 +29,7 @@ export const storageAlerts =
     };
   };
 
-/** The page as a whole, for those who haven't opened it. */
+/** How the page stands as a whole, for those who haven't opened it. */
 export function storageHealth(
   { health, alerts, at }: Alerts,
   { jobs, ageWarning, damage }: SystemBackup,

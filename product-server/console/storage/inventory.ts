@@ -10,7 +10,7 @@ export interface WholeBackup extends ManifestFile {
 
 export interface BackupInventory {
   readonly state: InventoryState;
-  /** The newest first. */
+  /** The newest backup comes first. */
   readonly backups: readonly WholeBackup[];
 }
 

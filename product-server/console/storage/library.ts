@@ -11,7 +11,7 @@ import type { WholeBackup } from './inventory.ts';
 export type Document = Omit<LibraryActions['admin-document']['out'], 'name'>;
 
 export interface LibraryEntry extends LibraryItem {
-  /** Without it, one only sees that it is there. */
+  /** Reads the entry. Where this is missing, one only sees that it is there. */
   read?(): Promise<Document>;
 }
 
@@ -28,7 +28,7 @@ const documentOf = (mime: string, content: Buffer | string, tail = false): Docum
 
 const STYLES = /<link rel="stylesheet" href="([\w-]+\.css)[^"]*">/g;
 
-/** With its styles: where it is read, nothing else is loaded. */
+/** Gives a page with its styles inside: where it is read, nothing else is loaded. */
 async function page(path: string): Promise<Document> {
   const text = await readFile(path, 'utf8');
   const names = [...text.matchAll(STYLES)].map(([, name = '']) => name);
@@ -41,7 +41,7 @@ async function page(path: string): Promise<Document> {
 }
 const plain = async (path: string) => documentOf('text/plain', await readFile(path));
 
-/** Its last whole lines. */
+/** Gives the last whole lines of a log. */
 async function log(path: string): Promise<Document> {
   const file = await open(path);
   try {
@@ -71,7 +71,7 @@ const backup = ({ id, name, summary }: WholeBackup): LibraryEntry => ({
   readable: false,
 });
 
-/** The newest first. */
+/** Gives the library with the newest entry first. */
 export async function libraryOf(
   { folder, publishing }: Pick<Ground, 'folder' | 'publishing'>,
   backups: readonly WholeBackup[],

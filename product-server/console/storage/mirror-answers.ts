@@ -9,7 +9,7 @@ import type { Operator } from '../operators.ts';
 const text = pipe(string(), maxLength(200));
 const PASSWORD_LENGTH = 16_384;
 
-/** Also owners from the server's start need a second factor here: this reaches into somebody's PC. */
+/** Owners from the server's start need a second factor here, too: this reaches into somebody's PC. */
 export const mayEditMirror = ({ operators }: Pick<Ground, 'operators'>, { member, rights }: Operator): boolean =>
   rights.effective['admin-backup-mirror-command'] && operators.factor.isSetUp(member.id);
 

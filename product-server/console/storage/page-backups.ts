@@ -39,7 +39,7 @@ export function projectsOf({ publishing: { states } }: Publishing): BackupInvent
   });
 }
 
-/** A state and its publication have the same id. */
+/** The record of a publication has this before its id, as the state itself has the same id. */
 const RECORD = 'publication-';
 
 export function releasesOf({ publishing: { publication } }: Publishing): BackupInventoryEntry[] {
@@ -66,14 +66,14 @@ const TO_RELEASE = [
 const packed = (folder: string, { files }: Pick<PageState, 'files'>): ZipEntry[] =>
   Object.entries(files).map(([name, { size }]) => ({ name, size, read: () => createReadStream(join(folder, name)) }));
 
-/** Of the very file that is downloaded. */
+/** Gives the checksum of the very file that is downloaded. */
 async function checksumOf(entries: readonly ZipEntry[]): Promise<string> {
   const hash = createHash('sha256');
   for await (const part of zip(entries)) hash.update(part);
   return hash.digest('hex');
 }
 
-/** Nothing for what is neither. */
+/** Gives nothing for an id that is neither a state's nor a publication's. */
 export function createPageRecovery(ground: Publishing): (id: string) => Promise<RecoveryPreparation | undefined> {
   const { states } = ground.publishing;
   return async (id) => {

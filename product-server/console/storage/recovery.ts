@@ -7,7 +7,7 @@ import type { Ground } from '../../endpoint.ts';
 import { operatingOf } from '../../operating.ts';
 import { entryOf, type WholeBackup } from './inventory.ts';
 
-/** In milliseconds. The page may wait for less. */
+/** In milliseconds: how long the check may take. The page may wait for less. */
 const TIMEOUT = 10_000;
 const MARGIN = 1500;
 
@@ -26,7 +26,7 @@ const stepsOf = (folder: string, { id }: WholeBackup): string[] => [
 type Verification = RecoveryPreparation['verification'];
 
 export function createRecovery({ backups, folder, settings }: Pick<Ground, 'backups' | 'folder' | 'settings'>) {
-  /** Pressed twice, it is read once. */
+  /** Checks under way: somebody who presses twice has a backup read once. */
   const running = new Map<string, Promise<Verification>>();
 
   async function verify(backup: WholeBackup): Promise<Verification> {

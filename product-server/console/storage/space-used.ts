@@ -6,7 +6,10 @@ import { namesIn } from '../../../platform/files/folders.ts';
 import { type FolderSize, type RunningTask, startTask } from '../../backup/worker-tasks.ts';
 import type { Ground } from '../../endpoint.ts';
 
-/** In milliseconds. */
+/**
+ * In milliseconds: how long the figures count as new, how long they are shown while others are counted, and how long a
+ * page waits for its first ones.
+ */
 const REMEMBERED = 60_000;
 const STILL_GOOD = 150_000;
 const TIMEOUT = 500;
@@ -36,13 +39,13 @@ function groupsOf(found: MeasuredEntries, isWhole: boolean): StorageGroup[] {
 }
 
 export interface SpaceUsed {
-  /** In milliseconds. */
+  /** When the files were counted, in milliseconds. */
   readonly at: number;
   readonly cached: boolean;
   readonly groups: readonly StorageGroup[];
 }
 
-/** `anew`: past whatever is remembered. */
+/** `anew` counts past whatever is remembered. */
 export function createSpaceUsed({
   folder,
   clock,

@@ -16,7 +16,7 @@ import { createRecovery } from './recovery.ts';
 import { createSpaceUsed } from './space-used.ts';
 import { retentionOf, systemBackupOf } from './system-backup.ts';
 
-/** A page has no use for more. */
+/** The most backups that a page gets: it has no use for more. */
 const MOST = 200;
 const DATABASE = 'server.sqlite';
 
@@ -59,7 +59,7 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
           const [project, release] = [projectsOf(ground), releasesOf(ground)];
           return {
             at: seconds(used.at),
-            // Of a disk that nobody can measure, nothing is confirmed.
+            // Nothing is confirmed of a disk that nobody can measure.
             fresh: space !== undefined,
             cached: used.cached,
             context: { preview: false },

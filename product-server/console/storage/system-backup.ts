@@ -35,7 +35,7 @@ export function systemBackupOf({ backups, clock, settings }: Needs, inventory: B
   const { systemBackupWarningHours: limit } = operatingOf(settings).now().values;
   const existingIds = new Set(inventory.backups.map(({ id }) => id));
   const isKnown = inventory.state !== 'unreadable';
-  // Somebody removed its list by hand.
+  // A backup whose list somebody has removed by hand isn't shown any more.
   const jobs = backups.jobs().filter(({ id, manifestSha256 }) => !manifestSha256 || !isKnown || existingIds.has(id));
   const pauseReason = jobs.find(({ executionState }) => executionState === 'paused')?.pauseReason;
   const isReady = backups.isReady();

@@ -27,7 +27,7 @@ export function createReport(ground: Ground): Report {
 
   const findings = (free: number | undefined) => findingsOf(monitor.now(), free, clock.now() / 1000);
 
-  /** Of what its reader may see. */
+  /** Counts what waits, as far as its reader may see it. */
   async function waitingFor(operator: Operator): Promise<ModerationSummary> {
     const { effective } = operator.rights;
     const hidden = { available: false, reason: 'permission' } as const;
@@ -59,7 +59,7 @@ export function createReport(ground: Ground): Report {
         ...sizes,
         counts,
         incidentDetails: findings(space?.percent),
-        // Nothing here repairs itself.
+        // The server doesn't repair itself.
         recovery: 'Automatische Entstörung ausgeschaltet',
         apps: connections.apps.parts(),
         requestMemoryBytes: process.memoryUsage.rss(),
@@ -72,7 +72,7 @@ export function createReport(ground: Ground): Report {
       };
     },
     async health({ rights }) {
-      // Moderators see no services there, and can't mend any.
+      // Moderators see no services on that page, and can't mend any.
       if (rights.role === 'moderator') return { health: 'ok', checkedAt: seconds(clock.now()) };
       const [{ databaseMs }, space] = await Promise.all([figures(), disk()]);
       const now = clock.now() / 1000;

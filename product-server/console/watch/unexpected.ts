@@ -5,7 +5,7 @@ import type { Clock } from '../../../platform/time/clock.ts';
 import { inBerlin } from '../../in-berlin.ts';
 
 const DAY = 86_400_000;
-/** Of one kind at one place. */
+/** The most errors that are kept of one kind at one place. */
 const MOST = 1000;
 const time = inBerlin({
   day: '2-digit',
@@ -17,9 +17,9 @@ const time = inBerlin({
 });
 
 export interface Unexpected {
-  /** `path`: the endpoint's, where there is one. */
+  /** `path` is the endpoint's, where there is one. */
   note(error: unknown, path: string | undefined): void;
-  /** The latest first, in words. */
+  /** Tells of the errors in words, the latest first. */
   told(): Readonly<Record<string, string>>;
 }
 

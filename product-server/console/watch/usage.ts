@@ -29,7 +29,7 @@ export function createUsageSums({ search, clock }: Pick<Ground, 'search' | 'cloc
       const about = { month: `${month}.${year}`, dimension, bucket: groupIn(dimension, String(row.bucket)) };
       const samples = Number(row.samples);
       if (isOfPeople(dimension) && samples < SMALL) return { ...about, suppressed: true, samples: null, seconds: null };
-      // Of people nobody measures the time.
+      // Nobody measures the time of groups of people.
       return { ...about, suppressed: false, samples, seconds: isOfPeople(dimension) ? null : Number(row.seconds) };
     });
   };

@@ -26,7 +26,7 @@ export function watchArea(ground: Ground): Area<WatchActions, typeof WATCH_ACTIO
         takes: order,
         run({ command }) {
           const file = database.location();
-          // A disk without space: the server keeps its database to itself.
+          // The disk has no space, so the server keeps its database to itself.
           if (file === null) throw Refused.of('Gerade sind keine Abfragen möglich.', 503);
           return query(file, command);
         },

@@ -15,7 +15,7 @@ import { openMonitor } from './monitor.ts';
 const page = { status: 200, headers: { 'content-type': 'text/html' }, body: new Uint8Array() };
 const json = (body: object, status = 200) => ({ status, headers: {}, body: Buffer.from(JSON.stringify(body)) });
 
-/** All is well, but for the paths named. */
+/** Answers as if all were well, but for the paths named. */
 const answers =
   (wrong: Readonly<Record<string, () => ReturnType<typeof json>>> = {}): Fetch =>
   async ({ url }) => {
