@@ -293,7 +293,7 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
       else void connect();
       tabs.schedule();
     },
-    /** Connects whatever delay there is: something speaks for it that this works now. */
+    /** Connects without any delay: there is reason to believe that it works now. */
     async resume(): Promise<void> {
       if (!link.enabled) return;
       if (isSilent()) giveUp(GAVE_UP, 'Connection heartbeat expired');

@@ -150,7 +150,7 @@ export function createPlugin(parts: PluginParts, environment: Environment) {
           return open.target(view, section).catch(() => protocol.failure('invalid-request'));
         }
         case 'open-web-app':
-          // Somebody who opens the web app there wants to see their tabs in it.
+          // Somebody who opens the web app from the popup wants to see their tabs in it.
           if (!build.asksFirst) await api.storage.local.set({ webEnabled: true });
           await open.webApp();
           return { ok: true };

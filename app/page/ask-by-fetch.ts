@@ -30,9 +30,9 @@ export interface FetchOptions {
 export const fetchAsAnybody: typeof fetch = (address, request) => fetch(address, { ...request, credentials: 'omit' });
 
 /**
- * Each of them keeps a CSRF token of its own, which the server tells along with its answers: it shows that this page
- * asks, and none of others. A page that knows whom it shows learns of another sign-in by it, so nobody may renew that
- * token behind its back.
+ * Gives a way to ask that keeps a CSRF token of its own, which the server tells along with its answers: the token shows
+ * that this page asks, and no other. A page that knows whom it shows learns of another sign-in by it, so nobody may
+ * renew that token behind its back.
  */
 export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: FetchOptions = {}): AskByFetch {
   let csrfToken = '';

@@ -62,7 +62,7 @@ export interface Requests {
   'save-settings': { in: SettingsRequest; out: Done };
   'preview-tone': { in: string; out: Done };
   'main-view': { in: string; out: Done };
-  /** The state that the pressed button announced. Without it, the other one. */
+  /** The state that the pressed button announced. Without it, the state changes to the other one. */
   'toggle-pause': { in: boolean | undefined; out: undefined };
   'hide-window': { in: undefined; out: undefined };
   'dismiss-error': { in: undefined; out: undefined };
@@ -225,7 +225,7 @@ export interface SettingsRequest {
   readonly clearToken?: boolean;
   readonly name: string;
   readonly serverUrl: string;
-  /** An empty one keeps the stored one. */
+  /** An empty token keeps the stored one. */
   readonly serverToken?: string;
   /** The excluded hosts, as they were typed. */
   readonly excluded?: string;

@@ -9,7 +9,7 @@ const DOTTED_I = 'i\u0307';
 /** A text in the form in which it is searched. What was copied elsewhere may write an umlaut as two signs. */
 export const small = (text: string): string => text.normalize('NFC').toLowerCase().replaceAll(DOTTED_I, 'i');
 
-/** The words that are looked for in small letters, without the sign that "@name" begins with. */
+/** The words that are looked for, in small letters and without the sign that "@name" begins with. */
 export const searchWords = (text: string): string[] =>
   [
     ...new Set(

@@ -15,7 +15,7 @@ export class UserError extends Error {
     if (options?.status !== undefined) this.status = options.status;
   }
 
-  /** Makes one of a text that a server wrote, or that names what the user typed. */
+  /** Makes an error of a text that a server wrote, or that names what the user typed. */
   static of(message: string, options?: ErrorOptions & { status?: number }): UserError {
     return new UserError(message as Text, options);
   }

@@ -6,7 +6,7 @@ import { startOperatorMessages } from '../page/support/messages/install.ts';
 import { installLauncher } from '../page/support/site-launcher.ts';
 import { languageOf } from '../shared/texts/language.ts';
 
-/** Starts both, with the help's button at the left edge. */
+/** Starts the help and the messages of the operators, with the help's button at the left edge. */
 export function startHelp(): void {
   const help = createHelpAssistant({
     ...askFromPage('website'),

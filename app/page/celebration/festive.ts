@@ -7,7 +7,7 @@ export interface FestiveOptions {
   /** The element that the firework lies in; else the page. `--festive-layer` there moves it below something. */
   readonly host?: HTMLElement;
   readonly kind?: string;
-  /** Asked before every picture: "no" ends the firework. */
+  /** Asked before every picture: false ends the firework. */
   isCurrent?(): boolean;
   /** How many milliseconds it lasts. */
   readonly duration?: number;

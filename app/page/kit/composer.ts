@@ -46,7 +46,7 @@ export interface Composer {
   enter(place: string): void;
   draw(look: ComposerLook): TemplateResult;
   settle(): void;
-  /** The user wants to write here, perhaps since an earlier press, whose wish this is. */
+  /** The user wants to write here; `wish` may come from an earlier press. */
   write(wish?: CursorWish): void;
 }
 

@@ -20,7 +20,7 @@ export interface OpenDialog {
   readonly signal: AbortSignal;
   redraw(): void;
   close(): void;
-  /** Closes a dialogue that nobody has left: as with Escape, what was written in it isn't given up. */
+  /** Closes the dialogue although nobody has left it: as with Escape, what was written in it isn't given up. */
   dismiss(): void;
 }
 

@@ -66,7 +66,7 @@ export function closeByBackdrop(): void {
 
 /**
  * Escape doesn't close a dialogue while it is busy: that would promise to undo what is under way. A page can't refuse
- * the browser's `cancel` again and again, but the key.
+ * the browser's `cancel` again and again, but it can refuse the key.
  */
 export function staysWhileBusy({ element, signal }: Pick<OpenDialog, 'element' | 'signal'>): void {
   const refuse = (event: KeyboardEvent) => {

@@ -7,7 +7,8 @@ export function serverClock(localClock: () => number = () => Date.now() / 1000) 
   return {
     now: () => localClock() + ahead,
     /**
-     * Asked for before a question: the function that it gives takes the time that stands in the answer, a whole second.
+     * Call this before a question: the function that it gives takes the time that stands in the answer, in whole
+     * seconds.
      */
     asking() {
       const askedAt = localClock();

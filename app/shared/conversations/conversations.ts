@@ -13,7 +13,7 @@ export interface ConversationMember extends PersonBadges {
   readonly username: string;
   /** Invited people have yet to accept. */
   readonly status: 'active' | 'invited';
-  /** Where they are, as far as they let others see it. */
+  /** Where the person is, as far as they let others see it. */
   readonly presence?: PublicPresence;
 }
 

@@ -87,7 +87,7 @@ export interface Discussion extends LayerContent {
 
 /** How a reader arranged the board. */
 export interface LayerLayout {
-  /** All six modules. */
+  /** All six modules, in the order in which they stand. */
   readonly order: readonly LayerModule[];
   readonly hidden: readonly LayerModule[];
   /** The only module to show. */

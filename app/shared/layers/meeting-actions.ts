@@ -25,7 +25,7 @@ export interface MeetingActions {
       readonly type: 'all' | 'comment' | ContentType;
       readonly sort: 'new' | 'activity';
       readonly offset: number;
-      /** Without one, all layers are searched. */
+      /** Without a layer, all layers are searched. */
       readonly layer?: string;
       /** Unix seconds; 0 for any time. */
       readonly since?: number;
@@ -38,7 +38,7 @@ export interface MeetingActions {
     in: object;
     out: {
       readonly users: readonly { readonly id: string; readonly username: string }[];
-      /** Their ids are those that they have in chats. Older servers don't tell of guests. */
+      /** Guests have the ids that they have in chats. Older servers don't tell of guests. */
       readonly guests?: readonly { readonly id: string; readonly name: string }[];
     };
   };

@@ -8,7 +8,7 @@ export interface Submission {
   readonly body: string;
   /** Counts for reviews alone. */
   readonly rating: number;
-  /** An empty one removes the quote of an edited post. */
+  /** An empty quote removes that of an edited post. */
   readonly quote?: string;
   readonly requestId: string;
   readonly draftId: string;

@@ -28,7 +28,7 @@ export interface WorkspaceRequest {
   readonly enabled?: boolean;
   /** The pane that was dragged out of the window. Nothing else in the request counts then. */
   readonly dragOut?: PaneKind;
-  /** An empty one chooses none. */
+  /** An empty id chooses no conversation. */
   readonly conversation?: string;
   readonly chatMode?: ChatMode;
 }

@@ -18,7 +18,7 @@ export interface AboutRow extends InAll<readonly [what: string, text: string, st
   readonly browser?: string;
   /** What stands there instead once the server knows this: it fills the fields. */
   readonly known?: { readonly name: 'operator' | 'release' | 'support' | 'Stripe' | 'PayPal'; readonly row: AboutRow };
-  /** The row isn't there at all until then. */
+  /** The row isn't there at all until the server knows this. */
   readonly onlyKnown?: true;
 }
 

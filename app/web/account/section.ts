@@ -35,7 +35,7 @@ export interface Item {
   readonly text: unknown;
   /** The button at its right. */
   readonly act?: unknown;
-  /** Stands below both, in the whole width. */
+  /** Stands below text and button, in the whole width. */
   readonly more?: unknown;
 }
 
