@@ -9,6 +9,8 @@ import type { NetworkOf } from './networks.ts';
 const KEEP_ALIVE_TIMEOUT = 60_000;
 /** In milliseconds. A reply that nobody reads would take up memory as long as its connection lasts. */
 const STANDSTILL = 300_000;
+/** New connections that the system keeps until somebody takes them. After a restart, all apps come back at once. */
+const MOST_WAITING = 4096;
 
 export interface Listening {
   readonly port: number;
@@ -36,7 +38,7 @@ export async function listen(
   });
   await new Promise<void>((done, fail) => {
     server.once('error', fail);
-    server.listen(port, '127.0.0.1', done);
+    server.listen(port, '127.0.0.1', MOST_WAITING, done);
   });
   return {
     port: (server.address() as AddressInfo).port,
