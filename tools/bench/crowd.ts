@@ -89,6 +89,7 @@ export async function run(): Promise<BenchResult[]> {
   const all = await Promise.all(outcomes);
   const delays = all.flatMap((each) => each.delays).sort((a, b) => a - b);
   const due = all.reduce((sum, each) => sum + each.due, 0);
+  const measured = all.reduce((sum, each) => sum + each.measured, 0);
   const { thread } = await used;
   server.disconnect();
   await once(server, 'exit');
@@ -99,6 +100,6 @@ export async function run(): Promise<BenchResult[]> {
   return [
     line('99 % of the answers', delays[Math.floor(delays.length * 0.99)] ?? Number.NaN, LIMITS.delay, 'ms'),
     // On a busy machine people fall behind, and the server has less to do.
-    line('main thread', (thread * due) / delays.length, LIMITS.percent, '% of a core'),
+    line('main thread', (thread * due) / measured, LIMITS.percent, '% of a core'),
   ];
 }

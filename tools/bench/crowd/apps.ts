@@ -17,7 +17,9 @@ export interface Crowd {
 export interface Answered {
   /** Milliseconds that each answer took. */
   readonly delays: readonly number[];
-  /** How many requests there would have been on a machine with time for all. */
+  /** How many answers came while the server was measured. */
+  readonly measured: number;
+  /** How many would have come in that time on a machine with time for all. */
   readonly due: number;
 }
 
@@ -33,6 +35,7 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
   const end = beganAt + (warmUp + seconds) * 1000;
   const delays: number[] = [];
   let requestsDue = 0;
+  let measured = 0;
 
   function ask(agent: https.Agent, token: string, path: string, fields: Fields): Promise<Fields> {
     const headers = { Host: hostname, 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
@@ -43,7 +46,9 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
         const parts: Buffer[] = [];
         response.on('data', (part) => parts.push(part));
         response.on('end', () => {
-          if (askedAt > beganAt + warmUp * 1000) delays.push(performance.now() - askedAt);
+          const now = performance.now();
+          if (askedAt > beganAt + warmUp * 1000) delays.push(now - askedAt);
+          if (now > beganAt + warmUp * 1000 && now < end) measured++;
           const reply = JSON.parse(Buffer.concat(parts).toString()) as Fields;
           if (reply.ok) done(reply);
           else fail(new Error(`${fields.action}: ${reply.error}`));
@@ -110,7 +115,7 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
   }
 
   await Promise.all(tokens.map((token, index) => be(token, first + index)));
-  process.send?.({ delays, due: requestsDue } satisfies Answered, () => process.exit());
+  process.send?.({ delays, measured, due: requestsDue } satisfies Answered, () => process.exit());
 }
 
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));

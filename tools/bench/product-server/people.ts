@@ -17,7 +17,7 @@ export interface Task {
 }
 export interface Outcome {
   readonly written: number;
-  /** How many of the written messages counted. */
+  /** How many messages were written while the server was measured. */
   readonly counted: number;
   readonly heard: number;
   /** Milliseconds that each request took. */
@@ -69,11 +69,10 @@ async function takePart({ mapping, people, first, warmUp, seconds }: Task): Prom
   );
   process.send?.('ready');
   await new Promise((resolve) => process.once('message', resolve));
-  let writtenBefore = 0;
-  setTimeout(() => {
-    delays.length = 0;
-    writtenBefore = writtenCount;
-  }, warmUp * 1000);
+  let counted = 0;
+  const countsFrom = performance.now() + warmUp * 1000;
+  const isMeasured = (time: number) => time > countsFrom && time < countsFrom + seconds * 1000;
+  setTimeout(() => (delays.length = 0), warmUp * 1000);
 
   await Promise.all(
     members.map(async (next, index) => {
@@ -86,12 +85,11 @@ async function takePart({ mapping, people, first, warmUp, seconds }: Task): Prom
         if (due[what] > began - late + (warmUp + seconds) * 1000) break;
         await sleep(Math.max(0, due[what] - performance.now()));
         if (what === 'poll') await next('poll');
-        else
-          await next('dispatch', {
-            type: 'chat',
-            room: GLOBAL_ROOM,
-            text: `Nachricht ${writtenCount++} und noch ein paar Wörter`,
-          });
+        else {
+          const text = `Nachricht ${writtenCount++} und noch ein paar Wörter`;
+          await next('dispatch', { type: 'chat', room: GLOBAL_ROOM, text });
+          if (isMeasured(performance.now())) counted++;
+        }
         // Somebody who is late doesn't hurry afterwards: the server would refuse it.
         due[what] =
           what === 'poll' ? performance.now() + EVERY.poll : Math.max(due.write, performance.now() - 100) + EVERY.write;
@@ -100,7 +98,7 @@ async function takePart({ mapping, people, first, warmUp, seconds }: Task): Prom
   );
   process.send?.({
     written: writtenCount,
-    counted: writtenCount - writtenBefore,
+    counted,
     heard: heardCount,
     delays,
   } satisfies Outcome);

@@ -23,7 +23,7 @@ process.on('message', (seconds: number) => {
   let most = 0;
   const look = setInterval(() => {
     most = Math.max(most, process.memoryUsage.rss());
-  }, 100);
+  }, 1000);
   setTimeout(() => {
     clearInterval(look);
     const percentOf = ({ user, system }: NodeJS.CpuUsage) => (user + system) / 10 / (performance.now() - began);
