@@ -10,7 +10,7 @@ const LAST_WORD = 1000;
  * A connection keeps room for the longest piece that it ever sent, as long as it lasts. Long replies in one piece would
  * cost the server a few hundred kilobytes for everybody who is there.
  */
-const PIECE = 32_000;
+const PIECE = 16_000;
 
 /** In bytes: as many answers of this length as there may be connections don't fill the memory. */
 const SMALL = 4000;
