@@ -6,7 +6,7 @@ import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { isRecord } from '../app/shared/is-record.ts';
 import type { RequestName } from '../app/shared/requests.ts';
 import type { SiteViewState } from '../app/shared/website/site-view.ts';
-import { defaultWorkspace } from '../app/shared/workspace/workspace.ts';
+import { defaultWorkspace, type LayerTarget } from '../app/shared/workspace/workspace.ts';
 import { openBrowser } from './browser.ts';
 import { pages } from './built-pages.ts';
 import { patient } from './waiting.ts';
@@ -22,6 +22,8 @@ export interface AlonePage {
   push(state: AppState): Promise<void>;
   /** News of the website view. */
   site(state: SiteViewState): Promise<void>;
+  /** The main process leads somebody there, such as by a notification. */
+  lead(target: LayerTarget): Promise<void>;
   /** As while an update is handed over. */
   holdInput(on: boolean): Promise<void>;
   /** The main process wants everything that is typed; the page tells it once it is saved. */
@@ -148,6 +150,7 @@ export async function openPage(first: AppState = someState(), web = false): Prom
     },
     push: (state) => page.evaluate((value) => (globalThis as unknown as Fake).fire(value), state),
     site: (state) => page.evaluate((value) => (globalThis as unknown as Fake).site(value), state),
+    lead: (target) => page.evaluate((value) => (globalThis as unknown as Fake).lead(value), target),
     holdInput: (on) => page.evaluate((value) => (globalThis as unknown as Fake).hold(value), on),
     saveDrafts: (round) => page.evaluate((value) => (globalThis as unknown as Fake).save(value), round),
     async close() {
@@ -181,6 +184,14 @@ export async function openPage(first: AppState = someState(), web = false): Prom
           fake.site = listener;
           return () => {};
         },
+        onLayerTarget(listener: (target: unknown) => void) {
+          const before = fake.lead;
+          fake.lead = (target) => {
+            before?.(target);
+            listener(target);
+          };
+          return () => {};
+        },
         onHoldInput(listener: (on: boolean) => void) {
           fake.hold = listener;
           return () => {};
@@ -208,6 +219,7 @@ interface Fake {
   ask(name: string, value: unknown): Promise<unknown>;
   fire(state: unknown): void;
   site(state: unknown): void;
+  lead(target: unknown): void;
   hold(on: boolean): void;
   save(round: number): void;
 }

@@ -1,6 +1,7 @@
 // Notifications tell people what others wrote to them, and want from them. One for each person and text.
 import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import { mentionsIn } from '../../app/shared/layers/mentions.ts';
+import type { NotificationKind } from '../../app/shared/notices/notification-kinds.ts';
 import { createCache } from '../cache.ts';
 import { BLOCKED } from '../chat/blocked-people.ts';
 import { type Ground, ReadyJson } from '../endpoint.ts';
@@ -43,7 +44,7 @@ export interface WrittenItem {
 /** A notification of something that stands in no Second Layer. */
 export interface PersonalNotification {
   readonly account: string;
-  readonly kind: 'messages' | 'invitations' | 'friends' | 'profileReplies';
+  readonly kind: Exclude<NotificationKind, 'mentions' | 'replies'>;
   /** The account that caused it. */
   readonly actor: string;
   readonly conversation?: string;
@@ -155,7 +156,7 @@ export function openNotifications(
   });
 
   function add(
-    notice: Omit<PersonalNotification, 'kind'> & { readonly kind: string; readonly content?: string },
+    notice: Omit<PersonalNotification, 'kind'> & { readonly kind: NotificationKind; readonly content?: string },
   ): void {
     const { account, kind, actor, content = null, conversation = null, about = '' } = notice;
     const id = newId();

@@ -3,7 +3,9 @@
 import { isRecord } from '../../shared/is-record.ts';
 import type { ActivityNotification } from '../../shared/layers/layer-actions.ts';
 import type { PersonBadges } from '../../shared/membership/badges.ts';
+import { kindOf, targetOf } from '../../shared/notices/notification-kinds.ts';
 import type { NotificationTarget } from '../../shared/notices/notification-link.ts';
+import type { PlainText } from '../../shared/texts/sources.ts';
 import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { LayerRequests } from './layer-requests.ts';
@@ -11,16 +13,6 @@ import type { LayerRequests } from './layer-requests.ts';
 const MOST_KNOWN = 2000;
 
 type Item = Omit<ActivityNotification, 'username' | keyof PersonBadges>;
-
-const BODIES = {
-  invitations: 'Du hast eine Gruppeneinladung.',
-  messages: 'Neue Nachricht in einer persönlichen Unterhaltung oder Gruppe.',
-  friends: 'Es gibt Neuigkeiten zu deinen Freundschaften.',
-  profileReplies: 'Jemand hat deinen Profilbeitrag kommentiert.',
-  mentions: 'Du wurdest in einem Second Layer erwähnt.',
-  replies: 'Es gibt eine neue Antwort in einer Diskussion.',
-} as const;
-export type ActivityText = (typeof BODIES)[keyof typeof BODIES];
 
 export interface ActivityParts {
   readonly config: AppSettings;
@@ -32,7 +24,7 @@ export interface ActivityParts {
   /** That conversation is open and shown, in the window in front. */
   isReadingTalk(conversation: string): boolean;
   /** Gives the way to take the notification back. */
-  notify(text: ActivityText, target: NotificationTarget): () => void;
+  notify(text: PlainText, target: NotificationTarget): () => void;
   log(event: string): void;
   push(): void;
 }
@@ -90,16 +82,8 @@ export function createActivity(parts: ActivityParts): Activity {
     takeBack = () => {};
   }
 
-  function targetOf({ kind, actor, conversation, layer, content, comment }: Item): NotificationTarget {
-    const owner = config.account?.id ?? '';
-    if (kind === 'friends') return { type: 'profile', id: actor, item: '', owner };
-    if (kind === 'profileReplies') return { type: 'profile', id: owner, item: '', owner };
-    if (conversation) return { type: 'messages', id: conversation, item: '', owner };
-    return { type: 'layer', id: layer, item: content, owner, ...(comment ? { comment } : {}) };
-  }
-
   function announce(newItems: readonly Item[]): void {
-    const messages = newItems.filter(({ kind, conversation }) => kind === 'messages' && conversation);
+    const messages = newItems.filter((item) => kindOf(item).tone === 'conversation' && item.conversation);
     const sounds = new Set(
       messages.map(({ conversationType }) => (conversationType === 'group' ? 'group' : 'private')),
     );
@@ -111,8 +95,7 @@ export function createActivity(parts: ActivityParts): Activity {
     const shown = messages.find((item) => news.includes(item)) ?? news[0];
     if (!shown) return;
     takeBack();
-    const body = BODIES[shown.kind as keyof typeof BODIES] ?? BODIES.replies;
-    takeBack = parts.notify(body, targetOf(shown));
+    takeBack = parts.notify(kindOf(shown).body, targetOf(shown, config.account?.id ?? ''));
   }
 
   async function look(): Promise<void> {
@@ -125,7 +108,7 @@ export function createActivity(parts: ActivityParts): Activity {
     const reply = await parts.requests.request({ action: 'notifications' });
     if (stopped || config.accountToken !== token) return;
     const items = itemsIn(reply.items);
-    const isTalk = ({ kind }: Item) => kind === 'messages' || kind === 'invitations';
+    const isTalk = (item: Item) => kindOf(item).leadsTo === 'conversation';
     // A tone belongs to each message that comes, also to one that was read at once.
     const isOld = ({ id, created, seen, conversation }: Item) =>
       knownIds.has(id) || created < latest || (seen && !(conversation && parts.isReadingTalk(conversation)));

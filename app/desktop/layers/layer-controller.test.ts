@@ -351,6 +351,10 @@ test('only what came since the app first looked is announced, a message before a
   await look();
   assert.deepEqual(done, ['sound group', `talk ${talk.conversation}`]);
 
+  items.unshift(item('from a newer server', 'anniversary', { conversation: '', created: 3 }));
+  await look();
+  assert.deepEqual(raisedNotifications.pop(), ['Es gibt etwas Neues', 'news', '']);
+
   config.paused = true;
   items.push(item('4', 'mentions'));
   await look();

@@ -97,6 +97,7 @@ export function createNotices(parts: NoticeParts): Notices {
       openUpdates: parts.openUpdates,
       openCommunity: () => rooms.openGlobal(false),
       openConversation: (id) => workspace.openInbox(id, false),
+      openNews: () => appWindows.send('layer-target', { type: 'news' }),
       openProfile: (id) => appWindows.send('layer-target', { type: 'profile', id }),
       openLayer: (...what) => parts.openLink(linkWithin(...what)),
     });

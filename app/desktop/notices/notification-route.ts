@@ -10,6 +10,8 @@ export interface NotificationPlaces {
   openUpdates(): void;
   openCommunity(): void;
   openConversation(id: string): void;
+  /** The list of what people want from the member. */
+  openNews(): void;
   openProfile(id: string): void;
   openLayer(id: string, item: string, comment?: string): void;
 }
@@ -40,6 +42,10 @@ export function notificationRoute(
       break;
     case 'messages':
       places.openConversation(id);
+      break;
+    case 'news':
+      places.showMain();
+      places.openNews();
       break;
     case 'profile':
       places.showMain();

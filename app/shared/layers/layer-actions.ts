@@ -47,6 +47,7 @@ export interface PresenceReport {
 
 export interface ActivityNotification extends PersonBadges {
   readonly id: string;
+  /** A `NotificationKind`, or that of a newer server. */
   readonly kind: string;
   /** The other one has accepted a friendship. */
   readonly accepted?: true;

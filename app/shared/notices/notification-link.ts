@@ -1,7 +1,8 @@
 // The link behind a notification: it works even when the app that showed it has ended.
 import { isLayerId, isServerId } from '../server-ids.ts';
 
-const TYPES = ['updates', 'global', 'messages', 'profile', 'layer', 'operator'] as const;
+/** `news` is the list of what people want from the member. */
+const TYPES = ['updates', 'global', 'news', 'messages', 'profile', 'layer', 'operator'] as const;
 
 export interface NotificationTarget {
   readonly type: (typeof TYPES)[number];
@@ -28,7 +29,7 @@ export function parseNotificationLink(raw: unknown): NotificationTarget | null {
   const targetType = TYPES.find((each) => each === type);
   if (!targetType || [item, owner, comment].some((each) => each && !isServerId(each))) return null;
   if (comment && !(targetType === 'layer' && item)) return null;
-  if (targetType === 'updates' || targetType === 'global') {
+  if (targetType === 'updates' || targetType === 'global' || targetType === 'news') {
     if (id || item) return null;
   } else if (!(targetType === 'layer' ? isLayerId : isServerId)(id)) return null;
   if (targetType === 'operator' && (item || owner)) return null;

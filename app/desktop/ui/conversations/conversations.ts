@@ -155,6 +155,9 @@ export function createConversations(parts: {
   function showAll(): void {
     side.begin();
     redraw();
+    turnToSide();
+  }
+  function turnToSide(): void {
     parts.revealList();
     void request('main-view', 'messages');
   }
@@ -209,6 +212,13 @@ export function createConversations(parts: {
     if (dialog) dialog.addEventListener('close', write, { once: true });
     else write();
   });
+  if (surface === 'main') {
+    listen('layer-target', (wanted) => {
+      if ((wanted as LayerTarget).type !== 'news') return;
+      side.showNews();
+      turnToSide();
+    });
+  }
   if (surface === 'inbox') {
     // Chosen in the main window's list, or by a notification.
     listen('layer-target', (wanted) => {

@@ -1,14 +1,17 @@
 // What others want from the member: messages, invitations, friendships, and comments on the own profile.
 import { html, type TemplateResult } from 'lit-html';
 import { tellFailure } from '../../../page/kit/failure.ts';
+import { icon } from '../../../page/kit/icon.ts';
 import { timeTag } from '../../../page/kit/time.ts';
 import { t } from '../../../page/texts.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
+import { isOfPeople, kindOf, labelOf } from '../../../shared/notices/notification-kinds.ts';
 import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
-import { createNotificationList, isOfLayers } from '../layers/notification-list.ts';
+import { openElsewhere } from '../layers/found-rows.ts';
+import { createNotificationList } from '../layers/notification-list.ts';
 
 export interface InboxNews {
   reload(): void;
@@ -16,49 +19,37 @@ export interface InboxNews {
   draw(): TemplateResult;
 }
 
-const labelOf = ({ kind, accepted }: ActivityNotification) => {
-  switch (kind) {
-    case 'messages':
-      return t('Nachricht');
-    case 'invitations':
-      return t('Gruppeneinladung');
-    case 'friends':
-      return accepted ? t('Freundschaft angenommen') : t('Freundschaftsanfrage');
-    case 'profileReplies':
-      return t('Kommentar zu deinem Profilbeitrag');
-    default:
-      return t('Aktivität');
-  }
-};
-
 export function createInboxNews(parts: {
   /** An invitation waits in the list: the group itself opens once it is accepted. */
   openConversation(id: string): Promise<void>;
   redraw(): void;
   readonly signal: AbortSignal;
 }): InboxNews {
-  async function open({ id, kind, actor, conversation }: ActivityNotification): Promise<void> {
+  async function open(notification: ActivityNotification): Promise<void> {
+    const { id, actor, conversation, layer, content, comment } = notification;
+    const { leadsTo } = kindOf(notification);
     const waits = stillWaiting();
     try {
       await askServer('notification-read', { id });
       if (!waits()) return void news.list.refresh();
-      if (kind === 'friends') void openProfile({ user: actor });
-      else if (kind === 'profileReplies') void openProfile({ self: true });
-      else await parts.openConversation(conversation);
+      if (leadsTo === 'actor') void openProfile({ user: actor });
+      else if (leadsTo === 'own profile') void openProfile({ self: true });
+      else if (conversation) await parts.openConversation(conversation);
+      else if (content) void openElsewhere({ layer, id: content, comment });
       void news.list.refresh();
     } catch (error) {
       tellFailure(error);
     }
   }
   const news = createNotificationList({
-    isOwn: (notification) => !isOfLayers(notification),
+    isOwn: isOfPeople,
     failed: tellFailure,
     row: (notification) => {
       const { actor, username, created, seen } = notification;
       return html`<button type="button" class="talk ${seen ? '' : 'new'}" @click=${() => open(notification)}>
         ${face({ user: actor }, username)}
         <b class="cut">${seen ? '' : html`<span class="sr">${t('Ungelesen')}</span>`}${memberName({ user: actor }, username)}</b>${timeTag(created * 1000)}
-        <small class="cut">${labelOf(notification)}</small></button>`;
+        <small class="cut">${icon(kindOf(notification).icon, 's')} ${t(labelOf(notification))}</small></button>`;
     },
     nothing: () => html`<p class="note">${t('Hier erscheinen Nachrichten und Gruppeneinladungen.')}</p>`,
     further: () => t('Ältere Hinweise'),

@@ -14,6 +14,8 @@ import { createInboxNews } from './inbox-news.ts';
 export interface InboxSide {
   /** With the list of all conversations. */
   begin(): void;
+  /** With what others want from the member. */
+  showNews(): void;
   /** There are news. */
   refresh(): void;
   draw(state: AppState, ways: { readonly hide: unknown; openCommunity(): void }): TemplateResult;
@@ -66,6 +68,7 @@ export function createInboxSide({
     begin() {
       shownSide = 'list';
     },
+    showNews: () => show('news'),
     refresh() {
       if (shownSide === 'news') news.refresh();
     },

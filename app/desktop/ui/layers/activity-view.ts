@@ -1,8 +1,10 @@
 // Answers to what the reader wrote, and where they were named.
 import { html } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
 import { timeTag } from '../../../page/kit/time.ts';
 import { t } from '../../../page/texts.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
+import { isOfLayers, kindOf, labelOf } from '../../../shared/notices/notification-kinds.ts';
 import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { appState, onState } from '../ground/state.ts';
@@ -10,11 +12,8 @@ import { stillWaiting } from '../ground/still-waiting.ts';
 import { sayWhy } from '../writing/bookmarks.ts';
 import { backToBoard } from './back-to-board.ts';
 import { openElsewhere } from './found-rows.ts';
-import { createNotificationList, isOfLayers } from './notification-list.ts';
+import { createNotificationList } from './notification-list.ts';
 import type { View, ViewContext } from './views.ts';
-
-const labelOf = ({ kind }: ActivityNotification) =>
-  kind === 'replies' ? t('Neue Antwort') : kind === 'mentions' ? t('Erwähnung') : t('Aktivität');
 
 export function openActivity(context: ViewContext): View {
   const { layer, signal, redraw, navigate } = context;
@@ -38,7 +37,7 @@ export function openActivity(context: ViewContext): View {
       const { actor, username, created, seen } = notification;
       return html`<button type="button" class="found ${seen ? '' : 'new'}" @click=${() => open(notification)}>
         ${face({ user: actor }, username, 's')}
-        <span class="where">${seen ? '' : html`<span class="sr">${t('Ungelesen')}</span>`}<b>${labelOf(notification)}</b> · ${memberName({ user: actor }, username)}</span>
+        <span class="where">${seen ? '' : html`<span class="sr">${t('Ungelesen')}</span>`}${icon(kindOf(notification).icon, 's')} <b>${t(labelOf(notification))}</b> · ${memberName({ user: actor }, username)}</span>
         ${timeTag(created * 1000)}</button>`;
     },
     nothing: () => html`<p class="note">${t('Hier erscheinen Antworten und Erwähnungen.')}</p>`,

@@ -4,10 +4,10 @@ import { count, unreadWords } from '../../../page/kit/count.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { isOfLayers } from '../../../shared/notices/notification-kinds.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { openElsewhere } from './found-rows.ts';
-import { isOfLayers } from './notification-list.ts';
 
 async function openLatest(): Promise<void> {
   const waits = stillWaiting();

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
-import { isOfLayers, ownPages } from './notification-list.ts';
+import { isOfLayers } from '../../../shared/notices/notification-kinds.ts';
+import { ownPages } from './notification-list.ts';
 
 test('somebody who reads older notices misses none, although news are looked for at the same time', async () => {
   const all = Array.from({ length: 12 }, (_, id) => ({ id: String(id), kind: id % 3 ? 'replies' : 'friends' }));

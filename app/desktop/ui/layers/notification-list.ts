@@ -5,10 +5,6 @@ import { createPagedList, type Page, type PagedList, type PagedListOptions } fro
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { askServer } from '../ground/ask-server.ts';
 
-/** Whether a notification belongs to Second Layers, and not to people and their conversations. */
-export const isOfLayers = ({ conversation, kind }: ActivityNotification): boolean =>
-  !conversation && kind !== 'friends' && kind !== 'profileReplies';
-
 /** Loads one side's notifications, page by page. A look for news at the top leaves readers further down alone. */
 export function ownPages(
   isOwn: (notification: ActivityNotification) => boolean,

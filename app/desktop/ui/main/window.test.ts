@@ -308,6 +308,20 @@ test('what others want shows where it waits, also in a narrow window, and a ment
   await page.setViewportSize({ width: 1440, height: 900 });
 });
 
+test('what only a newer server tells of stands in the list to which its notification leads', async () => {
+  const { page, answers, asked } = alone;
+  const item = { kind: 'anniversary', username: 'Jonas', created: 1, conversation: '', layer: '', content: '' };
+  answers['layer-request'] = ({ action }: { action: string }) => ({
+    ok: true,
+    items: action === 'notifications' ? [{ ...item, id: 'new', seen: false }] : [],
+    more: false,
+  });
+  await alone.push(someState({ account: { id: 'a', username: 'mira' } as never }));
+  await alone.lead({ type: 'news' });
+  await page.locator('#personal-chats').getByRole('button', { name: 'Jonas' }).click();
+  await until(() => asked.some(([, value]) => (value as { id?: string })?.id === 'new'));
+});
+
 test('a narrow window shows all tools, also with news at both of its sides', async () => {
   const { page } = alone;
   const { rooms, layers, workspace } = someState();
