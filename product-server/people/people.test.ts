@@ -269,6 +269,14 @@ test('a picture belongs to the profile that names it, until another takes its pl
   assert.equal(await save(mira, { displayNameMode: 'company' }), 409, 'she speaks for none');
 });
 
+test('an app of another release changes what it knows of a profile, and nothing else', async () => {
+  const { mira } = await openPeople();
+  const before = await mira.settings();
+  const fields = { bio: 'Malt Teekannen', favouriteTea: 'Assam' };
+  assert.equal((await mira.ask('profile-save', { profile: { fields, mood: 'froh' } })).status, 200);
+  assert.deepEqual(await mira.settings(), { ...before, fields: { ...before.fields, bio: fields.bio } });
+});
+
 test('whoever is blocked is missing from everything that the blocker reads', async () => {
   const { server, person, mira } = await openPeople();
   const jonas = await person('Jonas');

@@ -1,7 +1,10 @@
-// What a profile has to be like before it can be saved.
+// What a profile has to be like before it can be saved. The apps of the last release go on asking a newer server: they
+// leave out what they don't know, and send what there is no more. So no field has to be there, and unknown ones are
+// passed over.
 import {
   array,
   check,
+  exactOptional,
   type GenericSchema,
   literal,
   maxLength,
@@ -21,8 +24,8 @@ import {
   FIELD_LENGTHS,
   MOST_CONTACTS,
   PROFILE_FIELDS,
+  type ProfileChanges,
   type ProfileField,
-  type ProfileSettings,
 } from '../../app/shared/people/profile.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { audience, link, short } from '../schemas.ts';
@@ -49,33 +52,35 @@ const contact = variant('kind', [
 
 /** One schema for each field of a profile. */
 function each<Value>(schema: (field: ProfileField) => GenericSchema<unknown, Value>) {
-  const all = Object.fromEntries(PROFILE_FIELDS.map((field) => [field, schema(field)]));
-  return object(all) as unknown as GenericSchema<unknown, Readonly<Record<ProfileField, Value>>>;
+  const all = Object.fromEntries(PROFILE_FIELDS.map((field) => [field, exactOptional(schema(field))]));
+  return object(all) as unknown as GenericSchema<unknown, Readonly<Partial<Record<ProfileField, Value>>>>;
 }
 function fieldSchema(field: ProfileField): GenericSchema<unknown, string> {
   if (field === 'birthDate') return birthDate;
   return field === 'website' || field === 'socialLink' ? link(FIELD_LENGTHS[field]) : short(FIELD_LENGTHS[field]);
 }
 
-export const profileSchema: GenericSchema<unknown, ProfileSettings> = object({
-  displayNameMode: picklist(['', 'legacy', 'username', 'real', 'company']),
-  fields: each(fieldSchema),
-  contacts: pipe(
-    array(contact),
-    maxLength(100),
-    check(
-      (all) =>
-        (['email', 'link'] as const).every(
-          (kind) => all.filter((each) => each.kind === kind).length <= MOST_CONTACTS[kind],
-        ),
-      'Bitte höchstens fünf weitere E-Mail-Adressen und zehn Links angeben.' satisfies Text,
+export const profileSchema: GenericSchema<unknown, ProfileChanges> = object({
+  displayNameMode: exactOptional(picklist(['', 'legacy', 'username', 'real', 'company'])),
+  fields: exactOptional(each(fieldSchema)),
+  contacts: exactOptional(
+    pipe(
+      array(contact),
+      maxLength(100),
+      check(
+        (all) =>
+          (['email', 'link'] as const).every(
+            (kind) => all.filter((each) => each.kind === kind).length <= MOST_CONTACTS[kind],
+          ),
+        'Bitte höchstens fünf weitere E-Mail-Adressen und zehn Links angeben.' satisfies Text,
+      ),
     ),
   ),
-  visibility: each(() => audience),
-  avatar: string(),
-  cover: string(),
-  friendsVisibility: audience,
-  friendRequests: picklist(['everyone', 'nobody']),
-  messages: picklist(CONSENTS),
-  groupInvitations: picklist(CONSENTS),
+  visibility: exactOptional(each(() => audience)),
+  avatar: exactOptional(string()),
+  cover: exactOptional(string()),
+  friendsVisibility: exactOptional(audience),
+  friendRequests: exactOptional(picklist(['everyone', 'nobody'])),
+  messages: exactOptional(picklist(CONSENTS)),
+  groupInvitations: exactOptional(picklist(CONSENTS)),
 });

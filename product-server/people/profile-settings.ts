@@ -1,5 +1,5 @@
 // What each account tells of itself, and to whom.
-import type { ProfileField, ProfileSettings } from '../../app/shared/people/profile.ts';
+import type { ProfileChanges, ProfileField, ProfileSettings } from '../../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';
 import type { Ground } from '../endpoint.ts';
@@ -27,13 +27,22 @@ const startOf = ({ profile }: Account): ProfileSettings => ({
   groupInvitations: 'everyone',
 });
 
+export const withChanges = (settings: ProfileSettings, changes: ProfileChanges): ProfileSettings => ({
+  ...settings,
+  ...changes,
+  fields: { ...settings.fields, ...changes.fields },
+  visibility: { ...settings.visibility, ...changes.visibility },
+});
+
 export function openProfiles({ database }: Pick<Ground, 'database'>): Profiles {
   const read = database.prepare('SELECT settings FROM people_profiles WHERE account = ?');
   const write = database.prepare('INSERT OR REPLACE INTO people_profiles VALUES (?, ?)');
   return {
     of(account) {
       const row = read.get(account.id);
-      const settings: ProfileSettings = row ? JSON.parse(String(row.settings)) : startOf(account);
+      const start = startOf(account);
+      // A profile that was saved by an older server may lack what has come since.
+      const settings = row ? withChanges(start, JSON.parse(String(row.settings))) : start;
       const { firstName, lastName } = account.profile;
       return { ...settings, fields: { ...settings.fields, firstName, lastName, contactEmail: account.email } };
     },

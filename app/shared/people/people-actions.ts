@@ -6,11 +6,11 @@ import type { PublicPresence } from '../layers/layer-contents.ts';
 import type { PersonBadges } from '../membership/badges.ts';
 import type {
   Audience,
+  ProfileChanges,
   ProfileComment,
   ProfileContribution,
   ProfilePost,
   ProfileRecord,
-  ProfileSettings,
   Relationship,
 } from './profile.ts';
 
@@ -73,7 +73,7 @@ export interface PeopleActions {
    * Saves all settings, or none. `since` is the `versionOf` the settings that they were made from: if those have
    * changed, it is refused with 409.
    */
-  'profile-save': { in: { readonly profile: ProfileSettings; readonly since?: string }; out: object };
+  'profile-save': { in: { readonly profile: ProfileChanges; readonly since?: string }; out: object };
 
   /**
    * A new post that is sent again with the same `requestId` is there once, as it was sent last. Without one, the same

@@ -62,6 +62,12 @@ export interface ProfileSettings {
   readonly groupInvitations: ConsentOf;
 }
 
+/** What a profile is saved with. An older app doesn't know all of it: what it leaves out stays as it is stored. */
+export interface ProfileChanges extends Partial<Omit<ProfileSettings, 'fields' | 'visibility'>> {
+  readonly fields?: Partial<ProfileSettings['fields']>;
+  readonly visibility?: Partial<ProfileSettings['visibility']>;
+}
+
 /** What the reader is to somebody: `incoming` was asked, `outgoing` did ask. */
 export type Relationship = 'friends' | 'incoming' | 'outgoing' | 'blocked' | '';
 

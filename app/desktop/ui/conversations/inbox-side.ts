@@ -14,7 +14,7 @@ import { createInboxNews } from './inbox-news.ts';
 export interface InboxSide {
   /** With the list of all conversations. */
   begin(): void;
-  /** With what others want from the member. */
+  /** Turns to the list of what others want from the member. */
   showNews(): void;
   /** There are news. */
   refresh(): void;
