@@ -185,7 +185,7 @@ test('a new message opens a folded group; its next press folds it again', async 
 test('the row with a new message comes into sight, also when two tabs share it', async () => {
   const tabs = Array.from({ length: 40 }, (_, id) => row(id, `${SHOES}/${id}`, { pageId: null, siteId: null }));
   const shared = [row(50, SHOES), row(51, `${SHOES}#rot`)];
-  // The other browser counts its tabs alike.
+  // The other browser gives its tabs the same numbers.
   const browsers = [
     group('Edge', [row(50, `${SHOES}/neu`, { pageId: null, siteId: null })]),
     group('Brave', [...tabs, ...shared]),
@@ -261,7 +261,7 @@ test('whoever searches again and again leaves nothing behind in the list', async
   const countTexts = async (text: string, count: number) => {
     await page.fill('#search', text);
     await page.waitForFunction((wanted) => document.querySelectorAll('[data-tab]').length === wanted, count);
-    // Comments, too. Attributes don't count: a tooltip borrows the title of what is under the pointer.
+    // All nodes count, comments too. Attributes don't: a tooltip borrows the title of what is under the pointer.
     return page.locator('#rooms').evaluate((list) => {
       const nodes = document.createTreeWalker(list);
       let found = 0;
@@ -297,7 +297,7 @@ test('nothing moves under a pressed pointer', async () => {
   await page.mouse.up();
 });
 
-/** At its edge: where a pointer rests for a moment, the row's small buttons come up. */
+/** Clicks at the row's edge: where a pointer rests for a moment, its small buttons come up. */
 const chooseTab = (id: number) => alone.page.click(`[data-tab="${id}"] .go`, { position: { x: 4, y: 4 } });
 
 test('a bank’s home page opens without a chat', async () => {
@@ -330,14 +330,14 @@ test('the app follows the browser, but never while somebody writes', async () =>
   assert.deepEqual(requestsOf('follow-browser')[0], { key: 3 });
   assert.ok(requestsOf('follow-browser').length <= 1 + (Date.now() - left) / 1000, 'at most once a second');
 
-  // In the chats' own window, or in a website, somebody is in the middle of a sentence: it asks until they are done.
+  // Somebody is in the middle of a sentence in another window, or in a website: the app asks until they are done.
   const wishes = () => requestsOf('follow-browser').filter((wish) => (wish as typeof target).key === 4).length;
   alone.answers['follow-browser'] = () => ({ ok: wishes() > 2 });
   await alone.push(withList([], { browserFollowTarget: { ...target, key: 4 } }));
   await until(() => wishes() > 2);
   delete alone.answers['follow-browser'];
 
-  // They look something up while they write, come back and press in the website beside it: there they stay.
+  // Somebody looks something up while they write, comes back and presses in the website beside it: there they stay.
   await alone.page.click('#message');
   await alone.push(withList([], { browserFollowTarget: { ...target, key: 5 } }));
   await alone.page.evaluate(() => {
@@ -350,7 +350,7 @@ test('the app follows the browser, but never while somebody writes', async () =>
   assert.ok(!requestsOf('follow-browser').some((wish) => (wish as typeof target).key === 5));
   await alone.page.evaluate(() => document.getElementById('website')?.remove());
 
-  // Among many, the row of the page where one is comes into sight, unless somebody uses the list.
+  // Among many rows, that of the open page comes into sight, unless somebody uses the list.
   const far = (id: string) => row(99, `${SHOES}/${id}`, { pageId: id });
   const tabs = Array.from({ length: 60 }, (_, id) => row(id, `${SHOES}/${id}`, { pageId: null }));
   const browsers = [group('Brave', [far('one'), ...tabs, far('two')])];

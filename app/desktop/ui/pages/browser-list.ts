@@ -31,13 +31,13 @@ const SCROLL = 180;
 const LONG = 200;
 const TYPING = 400;
 
-/** They come up under the pointer that opens a row. */
-const rowButtons = ignoreDoubleClicks('.acts');
+/** A row's buttons come up under the pointer that opens it: a double click must not press them. */
+const firstClickOnly = ignoreDoubleClicks('.acts');
 
 export interface BrowserList {
   draw(state: AppState, filter: string): TemplateResult;
   setStats(stats: PageFigures | undefined): void;
-  /** Somewhere else, the user has turned to the page that is open now: its row comes into sight. */
+  /** Brings the row of the open page into sight, after the user has turned to it somewhere else. */
   showOpen(): void;
 }
 
@@ -55,18 +55,18 @@ type Rows = TabRows & SavedRows;
 
 export function createBrowserList({ dock, pages, changes, markTab, redraw, chosen }: BrowserListParts): BrowserList {
   const panes = createPaneButtons(dock, appState, redraw);
-  // Two browsers may count their tabs alike.
+  // Two browsers may give their tabs the same numbers, so a row is looked for within its group.
   const news = createGroupNews(pages, (group, row) => revealSoon(`[data-group="${CSS.escape(group)}"] ${row}`));
   let stats: PageFigures = {};
   let dragged = '';
   let pressed = false;
   let scroll: ReturnType<typeof setTimeout> | undefined;
-  // Not before the whole window has the snapshot that changed them.
+  // The list is drawn only when the whole window has the snapshot that changed the pages.
   window.addEventListener('tivora-saved-pages-changed', () => queueMicrotask(redraw));
 
   const release = () => {
     if (!pressed) return;
-    // After the click, which belongs to the row that was pressed.
+    // The list may move only after the click, which belongs to the row that was pressed.
     setTimeout(() => {
       pressed = false;
       redraw();
@@ -85,11 +85,11 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
     }, TYPING);
   });
   const lengthOf = (groups: readonly { readonly count: number }[]) => groups.reduce((sum, { count }) => sum + count, 0);
-  /** A long list waits for a pause in the writing, unless that is what changes it. */
+  /** A long list waits until somebody pauses in their writing, unless they are writing its filter. */
   const mayWait = (state: AppState, filter: string) =>
     typing !== undefined && filter === drawnFilter && lengthOf(state.browsers) + lengthOf(pages.groups(state)) > LONG;
 
-  /** One of these rows, unless another one is in sight. */
+  /** Scrolls to the first of these rows, unless one of them is in sight. */
   function reveal(rows: string): void {
     const list = document.getElementById('rooms');
     const [first, ...others] = list?.querySelectorAll(rows) ?? [];
@@ -180,7 +180,7 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
       const list = () => {
         drawnFilter = filter;
         const all = listedGroups(state, pages);
-        // Also of those that the filter hides: an order names every group.
+        // Groups that the filter hides count, too, because an order names every group.
         const ids = all.map(({ id }) => id);
         const groups = filtered(all, small(filter.trim()));
         // Two folders are always there, even while nothing is in them.
@@ -199,12 +199,13 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
       const lists = [browsers, pages.groups(state), pages.version, rooms];
       const needed = [...lists, chatDisabled, connected, paused, selectedPage];
       const drawn = guard([...needed, filter, stats, panes.signature(), [...news.opened].join('\n')], list);
-      // Under a pressed pointer nothing moves. Let go over the Second Layer, it would never be heard of again.
+      // Nothing moves under a pressed pointer. One that leaves the list counts as released, because this page never
+      // hears of a release over the Second Layer's frame.
       return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @pointerleave=${release}
-        @click=${rowButtons}>${pressed || dragged || mayWait(state, filter) ? noChange : drawn}</div>`;
+        @click=${firstClickOnly}>${pressed || dragged || mayWait(state, filter) ? noChange : drawn}</div>`;
     },
     setStats(next = {}) {
-      // They come every few seconds, nearly always as they were.
+      // The figures come every few seconds, and are nearly always the same.
       if (JSON.stringify(next) === JSON.stringify(stats)) return;
       stats = next;
       redraw();

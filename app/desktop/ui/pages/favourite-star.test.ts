@@ -10,7 +10,7 @@ import type { AccountFavorite } from '../../../shared/pages/account-favourites.t
 const MIRA = { id: 'a'.repeat(32), username: 'mira' } as AppState['account'];
 type Asked = AccountFavorite & { readonly action: string; readonly value: boolean };
 
-/** With the chat beside a Second Layer. */
+/** A member, with the chat beside a Second Layer. */
 const signedIn = someState({
   account: MIRA,
   workspace: {
@@ -98,7 +98,7 @@ test('a press on a star keeps the chat or the Second Layer, and the next press l
   await page.locator('#chat-favorite[aria-pressed=false]').waitFor();
   assert.ok(alone.asked.some(([, value]) => JSON.stringify(value)?.includes(video)));
 
-  // One in a window of its own brings its page into the list, too.
+  // A star in a window of its own brings its page into the list, too.
   const url = 'https://tee.example/kanne';
   favourites.unshift({ kind: 'layer', url, title: 'Kanne' });
   await page.evaluate((favorite) => {

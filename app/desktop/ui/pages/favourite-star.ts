@@ -12,7 +12,7 @@ import { favourites, onFavouriteChange } from './own-favourites.ts';
 
 const reader = () => memberReading(appState());
 
-/** What a star hears, with whether it is full now. */
+/** The event that tells a star whether it is full now. */
 const CHANGED = 'favourite-changed';
 
 onFavouriteChange(({ favorite, value }) => {
@@ -70,7 +70,7 @@ export function favoriteButton(
   button.addEventListener('click', press);
   button.addEventListener(CHANGED, (event) => reader() === madeFor && show((event as CustomEvent<boolean>).detail));
   show(false);
-  // Where it can't be read, the star stays empty.
+  // If the favourites can't be read, the star stays empty.
   favourites.read().then(
     (all) => reader() === madeFor && show(all.some((each) => favouriteKey(each) === key)),
     () => {},
@@ -78,6 +78,6 @@ export function favoriteButton(
   return button;
 }
 
-/** The same one as long as it speaks of the same thing to the same reader. */
+/** Keeps the same star as long as it stands for the same thing and the same reader. */
 export const star = (kind: FavouriteKind, address: string, title: string, look?: Look): unknown =>
   guard([kind, address, reader()], () => favoriteButton(kind, address, title, look));

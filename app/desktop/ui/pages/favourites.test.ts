@@ -43,7 +43,7 @@ function open(stored: AccountFavorite[]) {
       favourites.update(next);
     },
     pass: (milliseconds: number) => (time += milliseconds),
-    /** All that wait, or only the first ones. */
+    /** Lets go all answers that wait, or only the first ones. */
     async answer(most?: number) {
       for (const go of waiting.splice(0, most ?? waiting.length)) go();
       await turn();

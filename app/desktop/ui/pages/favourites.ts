@@ -19,7 +19,7 @@ import { displayOf } from './list-model.ts';
 
 export interface SidebarFavorite extends AccountFavorite {
   readonly owner: string;
-  /** Of those that were marked while this page looked on, the latest is 0. All others are -1. */
+  /** 0 for what was marked last, 1 for what was marked before that; -1 for all from before this page was there. */
   readonly recentRank: number;
 }
 
@@ -43,10 +43,10 @@ export interface FavouritesParts {
 
 export interface Favourites {
   update(state: AppState): void;
-  /** Other devices may have marked something since. */
+  /** Reads the list anew, because other devices may have marked something. */
   lookAgain(): void;
   changed(change: FavoriteChange): void;
-  /** The account's, from any way of reading. Asked again after 15 seconds, or when told to. */
+  /** The account's favourites, also for anonymous readers. They are read anew after 15 seconds, or with `force`. */
   read(force?: boolean): Promise<readonly AccountFavorite[]>;
   set(favorite: AccountFavorite, value: boolean): Promise<object>;
   favoriteFromTab(tab: Favourite): Promise<void>;
@@ -58,18 +58,18 @@ export interface Favourites {
 const FRESH = 15_000;
 const NONE: readonly never[] = [];
 
-/** Nobody without an account. */
+/** Names a member and their way of reading; empty without an account. */
 export function memberReading(state: AppState | undefined): string {
   if (!state?.account) return '';
   const { account, config, profileKey = '', anonymous } = state;
   return [account.id, config.serverUrl, profileKey, anonymous].join('|');
 }
 
-/** Nobody while the member reads anonymously. */
+/** Names the member whose favourites the sidebar shows; empty while they read anonymously. */
 export const ownerOfFavourites = (state: AppState | undefined): string =>
   state?.anonymous ? '' : memberReading(state);
 
-/** As the sidebar shows it; nothing for what others may not see. */
+/** A favourite as the sidebar shows it; undefined for what others may not see. */
 function shown(favorite: Partial<AccountFavorite> | null | undefined): AccountFavorite | undefined {
   const { kind, url, title } = favorite ?? {};
   if (!isFavouriteKind(kind) || typeof url !== 'string') return undefined;
@@ -82,11 +82,11 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
   let owner = '';
   let items: readonly AccountFavorite[] = NONE;
   let recent: readonly string[] = NONE;
-  /** What was asked before a change may tell of the time before it. */
+  /** Grows with each change: a list that was asked for before it isn't shown. */
   let generation = 0;
   let listed: readonly SidebarFavorite[] = NONE;
   let cache: { readonly key: string; readonly at: number; readonly items: readonly AccountFavorite[] } | undefined;
-  /** Grows whenever the account's own have changed: an answer from before is no news. */
+  /** Grows whenever this page marks something: `read` doesn't give out a list from before that. */
   let epoch = 0;
   let runningRead: { readonly key: string; readonly items: Promise<readonly AccountFavorite[]> } | undefined;
 

@@ -19,7 +19,7 @@ export function stayHere({ target }: Event): void {
   void request('stay-here').catch(() => {});
 }
 
-/** `followed`: the window shows another page now. */
+/** `followed` runs when the window has turned to another page. */
 export function followBrowser(followed: () => void): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let asking = false;
@@ -30,7 +30,7 @@ export function followBrowser(followed: () => void): void {
     clearTimeout(timer);
     const key = targetOf(appState());
     if (asking || key === undefined || document.hidden) return;
-    // The same wish at most once a second: its refusal brings a snapshot, and that would ask again.
+    // The same wish is made at most once a second: its refusal brings a snapshot, and that would make it again.
     const early = key === lastKey ? askedAt + RETRY_INTERVAL - performance.now() : 0;
     if (early > 0 || isEditing()) {
       timer = setTimeout(follow, early > 0 ? early : RETRY_INTERVAL);

@@ -8,7 +8,7 @@ export type SavedPagesLayout = BrowserView;
 export type LayoutChange = { readonly order: readonly string[] } | { readonly id: string; readonly collapsed: boolean };
 
 const MOST_GROUPS = 150;
-/** Behind all that somebody put in order. */
+/** The rank of groups that nobody has put in order: behind all others. */
 const UNORDERED = 1000;
 
 export const groupOf = (folder: string): string => `saved:${folder}`;
@@ -19,7 +19,7 @@ const isOrder = (value: unknown): value is string[] =>
   value.every((id) => typeof id === 'string') &&
   new Set(value).size === value.length;
 
-/** Nothing for a change that can't be. */
+/** The layout after a change; undefined if the change makes no sense. */
 export function laidOut(layout: SavedPagesLayout, change: unknown): SavedPagesLayout | undefined {
   const { order, id, collapsed } = fieldsOf(change);
   if (isOrder(order)) return { ...layout, order: [...order] };
@@ -27,7 +27,7 @@ export function laidOut(layout: SavedPagesLayout, change: unknown): SavedPagesLa
   return { ...layout, collapsed: { ...layout.collapsed, [id]: collapsed } };
 }
 
-/** Whatever else a damaged copy holds. */
+/** Reads a stored layout; undefined if the copy is damaged. */
 export function layoutIn(value: unknown): SavedPagesLayout | undefined {
   if (!isRecord(value) || !isOrder(value.order) || !isRecord(value.collapsed)) return undefined;
   const folded = Object.entries(value.collapsed).filter(

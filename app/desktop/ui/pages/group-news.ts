@@ -18,7 +18,7 @@ export interface GroupNews {
   notice(state: AppState): void;
 }
 
-/** How its row is found within the group. */
+/** The selector of a place's row within its group. */
 const rowOf = ({ kind, id }: Place) => `[data-${kind}="${CSS.escape(String(id))}"]`;
 
 export function createGroupNews(saved: SavedPages, reveal: (group: string, row: string) => void): GroupNews {

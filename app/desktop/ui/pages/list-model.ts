@@ -26,7 +26,7 @@ export interface ListedGroup {
 type ShownAddress = { readonly url?: string; readonly title?: string };
 type Rooms = AppState['rooms'];
 
-/** A row asks several times in one drawing, and a browser may have 500 of them. */
+/** Remembers how pages are shown: a row asks several times in one drawing, and a browser may have 500 rows. */
 const displays = remember((url: string) => remember((title: string) => format(url, title)));
 const indexes = new WeakMap<Rooms, ReadonlyMap<string, Rooms[number]>>();
 
@@ -54,7 +54,7 @@ export function tabNames(displays: readonly Named[]): string[] {
   );
 }
 
-/** As people write it. */
+/** A path as people write it. */
 function readable(path: string): string {
   try {
     return decodeURI(path);

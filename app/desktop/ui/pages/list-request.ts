@@ -9,7 +9,7 @@ import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 import type { SiteMode } from '../website/site-view.ts';
 
-/** Every wish of the list goes this way. Nothing for somebody who has turned to something else before it came true. */
+/** Makes a request of the list. Gives nothing if somebody has turned to something else before it came true. */
 export async function ask<Name extends RequestName>(name: Name, value: Requests[Name]['in']) {
   const before = addressOf(appState()?.workspace.layerTarget);
   const wish = wishForCursor();

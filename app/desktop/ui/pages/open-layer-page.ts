@@ -12,7 +12,7 @@ import { appState } from '../ground/state.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
 
-/** `turn` also leaves what is shown now for it. */
+/** With `turn`, the Second Layer takes the place of what is shown now. */
 export async function openLayerPage(page: PlaceRecord | undefined, turn = false): Promise<unknown> {
   if (!page) return undefined;
   const choices = layerPageChoices(page);
@@ -30,13 +30,13 @@ export async function openLayerPage(page: PlaceRecord | undefined, turn = false)
     : requestOrTell('open-layer', { ...page, ...chosenPage, layerPages: [chosenPage] }));
   if (opened && !('behind' in opened)) {
     leaveEditorFor(chosenPage.url, before, wish);
-    // Its page was confirmed first, and may be slow: anyone who writes elsewhere by then goes on there.
+    // The page was confirmed first, which may be slow: anyone who writes elsewhere by then goes on there.
     if (waits()) showPane('layer');
   }
   return opened;
 }
 
-/** A shared link led nowhere. All else that is sent here opens elsewhere, or has no view yet. */
+/** Tells that a shared link led nowhere. All other targets are opened elsewhere. */
 export function sayShareError(target: unknown): void {
   if (isRecord(target) && target.type === 'share-error') toast(tAny(String(target.message)), { tone: 'bad' });
 }

@@ -15,7 +15,7 @@ import { createSavedPages, type SavedPages } from './saved-pages.ts';
  * So does an app that was away from the server: it would be seen again in the chats of pages that were removed meanwhile.
  */
 const CURRENT = 300_000;
-/** For an app that nobody comes back to: its owner is seen in those chats all the while. */
+/** How often an app looks to which nobody comes back: its owner is seen in those chats all the while. */
 const UNATTENDED = 3_600_000;
 
 const announce = (event: string) => void window.dispatchEvent(new Event(event));
@@ -27,7 +27,7 @@ export interface OpenedPages {
 
 let savedPages: SavedPages | undefined;
 
-/** Added by hand, it stands in the list again, also where it was never gone but for another device's removal. */
+/** Puts a page that was added by hand back into the list, even if another device has removed it meanwhile. */
 export const welcomePage = (address: string): void => savedPages?.welcome(address);
 
 export async function openSavedPages(first: AppState): Promise<OpenedPages> {

@@ -15,7 +15,7 @@ declare global {
 export const announceFavourite = (detail: FavoriteChange): void =>
   void window.dispatchEvent(new CustomEvent('tivora-favorites-changed', { detail }));
 
-/** Also of those in the window around this frame: its list of saved pages takes them away. */
+/** Hears also of changes in the window around this frame, whose list of saved pages can take favourites away. */
 export function onFavouriteChange(run: (change: FavoriteChange) => void): void {
   const pageEnd = new AbortController();
   window.addEventListener('pagehide', () => pageEnd.abort(), { once: true });

@@ -13,7 +13,7 @@ export interface PageChanges {
   setFavorite(address: string, value: boolean): Promise<void>;
   move(address: string, folder: string): Promise<void>;
   createFolder(name: string): Promise<void>;
-  /** With everything behind it. */
+  /** Removes a page with everything behind it. */
   remove(address: string): Promise<void>;
 }
 
@@ -76,7 +76,7 @@ export function createPageChanges({ pages, mark, request }: PageChangeParts): Pa
     remove: (address) =>
       changePage(address, async (page, change) => {
         await clearFavorites(page, change);
-        // Whatever becomes of these: the page stays away.
+        // The page goes even if these can't be removed.
         for (const id of page.localFavorites) await change.during(request('remove-favourite', id).catch(() => {}));
         for (const id of page.manualIds) await change.during(request('remove-page', id).catch(() => {}));
         await change.save(remove(change.view(), page.url));

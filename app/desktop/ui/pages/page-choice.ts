@@ -1,4 +1,4 @@
-// Which page's Second Layer: several tabs share one chat, and each may have a page of its own.
+// Asks which page's Second Layer is meant: several tabs share one chat, and each may have a page of its own.
 import { html } from 'lit-html';
 import { cancel, openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
@@ -35,7 +35,7 @@ const nameOf = ({ url, title }: Place) => {
   return `${name} · ${bareAddress(fullAddress)}`;
 };
 
-/** Asks only when there is a choice. Nothing when the user turns away. */
+/** Asks only when there is a choice, and gives nothing when the user turns away. */
 export function choosePage(choices: readonly Place[]): Promise<Place | undefined> {
   if (choices.length < 2) return Promise.resolve(choices[0]);
   return new Promise((resolve) => {

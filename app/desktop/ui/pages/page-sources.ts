@@ -17,7 +17,7 @@ export interface Sources {
 
 type Saved = { readonly url?: string; readonly title?: string };
 
-/** As others may see it; nothing for what they may not. */
+/** A page as others may see it; nothing for one that they may not see. */
 function shown(saved: Saved, behind: Partial<SavedPageSource>): SavedPageSource[] {
   const { fullAddress, restricted, name } = displayOf(saved);
   const url = restricted ? '' : normal(fullAddress);
@@ -38,6 +38,6 @@ export function sourcesOf({ localFavorites, favorites, manual }: Sources): Saved
   ];
 }
 
-/** Under which a saved page may have been removed. */
+/** The addresses under which a saved page may have been removed. */
 export const addressesOf = (saved: Saved): string[] =>
   [displayOf(saved).fullAddress, home.favoriteAddress(saved)].map(normal).filter(Boolean);

@@ -97,7 +97,7 @@ test('the dialogue finds the very page, moves it and stays with it, and says wha
   answers['open-page'] = () => ({ ok: false });
   await page.click(`.saved-pages [data-page="${HOME}"] >> text=Öffnen`);
   await page.waitForSelector('.saved-pages [role=alert]:has-text("Die Webseite konnte nicht geöffnet werden.")');
-  // The second click of a double click: the page above has just gone.
+  // The second click of a double click comes to this row, because the page above has just gone.
   await page.hover(`.saved-pages [data-page="${BREAD}"] >> text=Entfernen`);
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });

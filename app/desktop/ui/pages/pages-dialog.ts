@@ -35,7 +35,7 @@ type Control = HTMLButtonElement | HTMLSelectElement;
 /** Somebody may keep a thousand pages: the others are drawn as soon as the end of these comes near. */
 const AT_ONCE = 40;
 const NEAR = '800px';
-/** The next one comes up under the pointer. */
+/** The next row comes up where one is removed: a double click must not press both. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
 let currentDialog: OpenDialog | undefined;
@@ -43,7 +43,7 @@ let currentDialog: OpenDialog | undefined;
 const folderField = ({ element }: OpenDialog, address: string) =>
   element.querySelector<HTMLSelectElement>(`[data-page="${CSS.escape(address)}"] select`);
 
-/** Where this page lies is to be chosen. */
+/** Opens the list at the page whose folder is to be chosen. */
 export function openFolderPicker(parts: PagesDialogParts, address: string): void {
   const page = pageAt(parts.pages.snapshot().items, address);
   if (page) folderField(openPagesDialog(parts, page.url), page.url)?.focus();
@@ -64,7 +64,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
     redraw();
   }
 
-  /** What goes wrong stands above the list. */
+  /** Runs what a control is for. If it goes wrong, that stands above the list. */
   async function run(control: Control, step: () => Promise<void>): Promise<boolean> {
     const troubleBefore = trouble;
     control.disabled = true;
@@ -104,7 +104,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   async function move(field: HTMLSelectElement, { url, folder }: SavedPageView): Promise<void> {
     const wish = wishForCursor();
     if (!(await run(field, () => changes.move(url, field.value)))) field.value = folder;
-    // In another folder it is another row.
+    // In another folder the page has another row, and the cursor follows it there.
     else wish.give(folderField(dialog, url));
   }
 
@@ -114,7 +114,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
     const name = title || host;
     const choice = (each: SavedFolder) =>
       html`<option value=${each.id} ?selected=${each.id === folder}>${pages.folderName(each)}</option>`;
-    // Many pages times many folders: the others are there as soon as one comes near.
+    // Many pages times many folders would be slow: the other choices are drawn when the pointer or the focus comes.
     const choices = drawOnHover(
       false,
       () => html`${folders.map(choice)}`,
@@ -163,7 +163,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
       },
     )}${room <= 0 ? html`<p ${ref((line) => follow(line))}></p>` : ''}`;
   }
-  /** The end of what is drawn. */
+  /** Draws more rows when the end of the drawn ones comes near. */
   const end = new IntersectionObserver(
     (seen) => {
       if (!seen.some(({ isIntersecting }) => isIntersecting)) return;
@@ -172,7 +172,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
     },
     { scrollMargin: NEAR } as IntersectionObserverInit,
   );
-  /** Once more after each drawing: it may still be near. */
+  /** Watches the end anew after each drawing, because it may still be near. */
   function follow(line: Element | undefined): void {
     end.disconnect();
     if (line) end.observe(line);

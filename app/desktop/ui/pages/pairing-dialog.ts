@@ -12,7 +12,7 @@ import { appState } from '../ground/state.ts';
 
 interface View {
   code: string;
-  /** What the last press of a button led to; else the connection speaks. */
+  /** What the last press of a button led to. While it is empty, the state of the connection stands there. */
   said: string;
 }
 
@@ -59,7 +59,7 @@ export async function openPairing(): Promise<void> {
   draw();
 }
 
-/** With every snapshot while the dialogue is open: a connection that comes up speaks for itself. */
+/** To be called with every snapshot: a connection that comes up takes the place of what was said last. */
 export function updatePairing(before: AppState | undefined, state: AppState): void {
   if (!view || !dialog || dialog.signal.aborted) return;
   if (before && connection(before) !== connection(state)) view.said = '';
@@ -87,7 +87,7 @@ async function reset(): Promise<void> {
   toast(t('Code erneuert. Browser bitte erneut koppeln.'));
 }
 
-/** One dialogue after the other: the setup leads back here. */
+/** Closes this dialogue for the setup, which leads back here. */
 function openSetup(): void {
   dialog?.close();
   void openBrowserSetup(openPairing);
@@ -124,6 +124,6 @@ function steps({ code, said }: View): TemplateResult | typeof nothing {
     <button type="button" id="reset-code" class="link muted" ?hidden=${web} @click=${reset}>${t('Bestehende Kopplungen zurücksetzen')}</button>`;
 }
 
-/** The first browser is what a newcomer needs most. */
+/** The button stands out for the first browser, because that is what a newcomer needs most. */
 export const pairButton = (first: boolean) =>
   html`<button type="button" id="pair" class="add ${first ? 'first' : ''}" @click=${openPairing}>${label(t('＋ Neuen Browser hinzufügen'))}</button>`;

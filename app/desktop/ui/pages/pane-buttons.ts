@@ -72,7 +72,7 @@ export interface PaneButtons {
   shown(): (mode: Mode, url: string) => boolean;
   /** Changes with what the panes show, and with what is being opened in them. */
   signature(): string;
-  /** A page is being opened. */
+  /** Names the panes in which a page is being opened. */
   busy(): string;
 }
 

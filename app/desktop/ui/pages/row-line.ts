@@ -23,7 +23,7 @@ export interface Rows {
   chosen(wish: CursorWish): void;
 }
 
-/** Another tab or browser keeps that chat open: anyone who closed this eye is seen there all the same. */
+/** Whether another tab or browser keeps the chat open: anyone who closed this eye is seen there all the same. */
 const isSeenElsewhere = ({ excluded, pageId, visible }: BrowserTabRow, { chatDisabled, rooms }: AppState): boolean =>
   !visible && !excluded && !chatDisabled && roomOf(rooms, pageId) !== undefined;
 
@@ -51,7 +51,7 @@ function explanation(tab: BrowserTabRow, { state, stats }: Rows): string {
   return [chat, `${t('Second Layer')}: ${accounts}`, written].filter(Boolean).join(' · ');
 }
 
-/** Its signs are written out: as parts of their own they would slow a list of 500 rows. What isn't known has no place. */
+/** The signs are written out, as parts of their own would slow a list of 500 rows. Unknown figures are left out. */
 function figures(tab: BrowserTabRow, rows: Rows): TemplateResult {
   const { state, stats, shown } = rows;
   const chat = count(roomOf(state.rooms, tab.pageId)?.count ?? 0);
@@ -67,11 +67,11 @@ function figures(tab: BrowserTabRow, rows: Rows): TemplateResult {
     }</span>`;
 }
 
-/** Words that somebody wrote in one of its chats, beside the page or on its board. */
+/** The drafts that may lie in one of a tab's chats, beside the page or on its board. */
 const draftsOf = ({ pageId, siteId }: BrowserTabRow) =>
   [pageId, siteId].flatMap((room) => (room ? [`chat:${room}`, `layer-chat:${room}`] : []));
 
-/** Without a trouble, the figures follow the address. */
+/** The figures follow the address, unless `trouble` says why there are none. */
 export function rowLine(
   tab: BrowserTabRow,
   display: PageDisplay,

@@ -39,13 +39,13 @@ export interface SavedFolderGroup {
 
 /** One change, from its first request to its last. */
 export interface SavedPagesChange extends ListChange {
-  /** As it is now: each step takes it afresh. */
+  /** The pages as they are now: each step takes them afresh. */
   view(): SavedPagesView;
 }
 
 export interface SavedPages {
   update(state: AppState): void;
-  /** Once this device's copy is read, so that the first picture is the right one. */
+  /** Settles once this device's copy is read, so that the first picture is the right one. */
   ready(): Promise<void>;
   groups(state?: AppState): readonly SavedFolderGroup[];
   ordered<Group extends { readonly id: string }>(groups: readonly Group[]): Group[];
@@ -61,13 +61,13 @@ export interface SavedPages {
   load(): Promise<void>;
   /** Takes over what other devices have changed since. */
   catchUp(): Promise<void>;
-  /** One after another. Refused before anything is asked as long as the account's list isn't there. */
+  /** Runs changes one after another. Without the account's list they are refused before anything is asked. */
   change<Result>(run: (change: SavedPagesChange) => Promise<Result>): Promise<Result>;
   /** An account favourite was set or cleared. */
   favoriteChanged(favorite: AccountFavorite, value: boolean): void;
   /** Somebody added this page by hand: it comes back, even if it was removed once. */
   welcome(address: string): void;
-  /** What stands behind the saved pages may be other things now. */
+  /** To be called when the favourites or tabs behind the saved pages may have changed. */
   refresh(): void;
 }
 
@@ -143,8 +143,8 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
   }
 
   /**
-   * Another device has removed them. Without a row here, their owner would be seen in those chats, and couldn't leave.
-   * The one that is open stays as long as it is read.
+   * Leaves the chats of pages that another device has removed. Without a row here, their owner would be seen there, and
+   * couldn't leave. The page that is open stays as long as it is read.
    */
   function leaveRemoved(): void {
     if (!list.confirmed) return;

@@ -13,7 +13,7 @@ import { ask } from './list-request.ts';
 import { hindrance, needsOf, type Rows, rowLine, unreadBadge } from './row-line.ts';
 
 export interface SavedRows extends Rows {
-  /** Of the pages of this device, the one behind a saved page. */
+  /** The page of this device that stands behind a saved page. */
   tabOf(page: SavedPageView): BrowserTabRow | undefined;
   /** The address whose chat is open, as saved pages are written. */
   readonly open: string;

@@ -18,7 +18,7 @@ export interface TabRows extends Rows {
   markTab(tab: BrowserTabRow): Promise<void>;
 }
 
-/** Its two halves stand in the row's two lines. */
+/** The two halves of this text stand in the row's two lines. */
 const protection = () => t('Geschützter Bereich · immer deaktiviert').split(' · ');
 
 /** Why there are no figures; nothing when there are. */
@@ -95,7 +95,7 @@ export const tabNeeds = (group: ListedGroup, tab: BrowserTabRow, rows: Rows): un
   ...needsOf(tab, rows),
 ];
 
-/** The same for all rows of a group at once. */
+/** Whatever the rows of a group are drawn from, for all of them at once. */
 export function groupNeeds({ id, controls, tabs }: ListedGroup, rows: Rows): unknown[] {
   const { state, stats, panes } = rows;
   const { chatDisabled, rooms, connected, paused, selectedPage, sending } = state;
