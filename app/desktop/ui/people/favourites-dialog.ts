@@ -17,13 +17,13 @@ import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { collectionFilter } from '../levels/collection-filter.ts';
 import { favourites } from '../pages/own-favourites.ts';
 
-/** The next one comes up under the pointer. */
+/** The next row comes up where one is removed: a double click must not press both. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
 function openFavourites(): void {
   if (!requireAccount()) return;
   let allFavourites: readonly AccountFavorite[] | undefined;
-  /** Those of the chosen collection. */
+  /** The favourites of the chosen collection. */
   let shownFavourites: readonly AccountFavorite[] = [];
   let trouble = '';
   const guard = guardPresses();
@@ -59,7 +59,7 @@ function openFavourites(): void {
 
   async function visit({ kind, url, title }: AccountFavorite): Promise<void> {
     const reply = await request('open-page', { url, title, scope: kind === 'site' ? 'site' : 'page' })
-      // A Second Layer's own window may ask for others, and for no whole pages.
+      // A Second Layer's own window may open other Second Layers, but no whole pages.
       .catch(() => request('open-layer', { url, title }))
       .catch((): { ok: false; error?: string } => ({ ok: false }));
     if (!reply.ok) throw UserError.of(reply.error || 'Die Webseite konnte nicht geöffnet werden.');
@@ -99,7 +99,7 @@ function openFavourites(): void {
   void attempt(load);
 }
 
-/** The window around this page may have the whole list. */
+/** Opens the list of favourites, or that of all saved pages if the window around this page has one. */
 export function showFavourites(): void {
   const host = globalThis.frameElement ? window.parent : window;
   const { TivoraSavedPages: list } = host as { TivoraSavedPages?: { open?(): unknown } };

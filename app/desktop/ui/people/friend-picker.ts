@@ -40,14 +40,14 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
   }
   const isHere = () => host.contains(document.activeElement) || list.contains(document.activeElement);
   const hide = (): void => list.remove();
-  /** In the field, and not the whole name of a friend. */
+  /** Whether the key was pressed in the field, and what stands there isn't a friend's whole name. */
   const isHalf = ({ target }: Event) =>
     target === input && !friends.some((name) => name.toLowerCase() === input.value.toLowerCase());
 
   function paint(): void {
     const typed = input.value.toLowerCase();
     const matches = friends.filter((name) => isCalled(name, typed)).slice(0, MOST_SHOWN);
-    // With the whole name written, it would only cover what one presses next.
+    // Once the whole name is written, the list would only cover what one presses next.
     const isWritten = matches.length === 1 && matches[0]?.toLowerCase() === typed;
     if (!matches.length || isWritten || !isHere()) {
       hide();
@@ -70,7 +70,7 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
       ),
       list,
     );
-    // Below the field lies the button that one presses next.
+    // The list opens outside the form, because the button that one presses next lies below the field.
     if (!list.isConnected) floatAt(list, input, { outside: host });
   }
 
@@ -79,7 +79,7 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
     paint();
   }
   input.addEventListener('focus', begin);
-  // A dialogue begins with its first field.
+  // The field may have the focus already, because a dialogue begins with its first one.
   if (document.activeElement === input) void begin();
   input.addEventListener('input', paint);
   for (const part of [host, list]) {
@@ -96,7 +96,7 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
       else if (event.key === 'Enter' && (at < 0 ? isHalf(event) : event.repeat)) names[Math.max(at, 0)]?.focus();
       else if (event.key === 'ArrowUp' && at >= 0) (names[at - 1] ?? input).focus();
       else return;
-      // Neither closes the dialogue nor moves the cursor.
+      // The key must neither close the dialogue nor move the cursor.
       event.preventDefault();
     });
   }

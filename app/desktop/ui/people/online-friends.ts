@@ -52,7 +52,7 @@ function look(): void {
   if (!poll.busy && !document.hidden && appState()?.account) void poll.refresh();
 }
 
-/** Only the main window asks. */
+/** To be called in the main window only, so that just one window asks. */
 export function followFriends(redraw: () => void): void {
   changed = redraw;
   let owner = '';

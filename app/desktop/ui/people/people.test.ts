@@ -20,9 +20,9 @@ const line = (number: number) => ({
 
 type Asked = { readonly action: string; readonly [field: string]: unknown };
 let alone: AlonePage;
-/** By action; the others find nothing. */
+/** The server's answers by action. All other actions find nothing. */
 let server: Record<string, (asked: Asked) => object>;
-/** Without one's own profile, which the page reads ahead. */
+/** The requests for an action, but for that of one's own profile, which the page reads ahead. */
 const requestsOf = (action: string) =>
   alone.asked.flatMap(([name, value]) =>
     name === 'layer-request' && (value as Asked).action === action && !(value as Asked).self ? [value] : [],
@@ -65,7 +65,7 @@ test('a pointer that passes 300 names asks nothing; one that rests opens a card,
     return names.length;
   });
   await page.waitForTimeout(600);
-  // One's own is read ahead.
+  // The page reads the member's own profile ahead.
   const profileRequests = () => requestsOf('profile-get').filter((value) => !(value as Asked).self);
   assert.deepEqual([passed, profileRequests()], [300, []]);
 
@@ -199,7 +199,7 @@ test('the list of a chat offers what fits each person in it', async () => {
     'Name',
     '',
   ]);
-  // Its card lies above the dialogue, which stays.
+  // The card of a name lies above the dialogue, which stays.
   await rows.first().locator('.who-is').click();
   await card().getByText('Bad Tannau · Deutschland').waitFor();
   await page.keyboard.press('Escape');
@@ -256,7 +256,7 @@ test('a press just after somebody else has come asks nobody else to be friends',
   await press();
   await until(() => invited().join() === idOf(3));
 
-  // Nor does it accept the friendship of somebody who has only just asked.
+  // Neither does a press accept the friendship of somebody who has only just asked.
   await page.keyboard.press('Escape');
   let waiting = [1, 2];
   answers['layer-request'] = ({ action, user }: Asked) => {
@@ -323,10 +323,10 @@ test('the tool bar counts the friends online, and leads to where they are', asyn
 
 test('an application to moderate is counted as people count, and sent once', async () => {
   const { page, answers } = alone;
-  // Noon, wherever this runs.
+  // It is noon of that day wherever this test runs.
   const application = { status: 'submitted', submittedAt: new Date(2026, 7, 22, 12).toISOString() };
   const motivations: unknown[] = [];
-  // Of a later version, maybe.
+  // A later version may store a status that this one doesn't know.
   let stored: object | null = { ...application, status: 'invited' };
   answers['manage-account'] = ({ action, motivation }: { action: string; motivation: string }) => {
     if (action === 'moderator-application-get') return { ok: true, application: stored };
@@ -382,7 +382,7 @@ test('a field for a user name suggests friends, and takes one by the keyboard', 
   });
   const field = page.locator('#invited');
   const names = page.locator('.friend-picker button');
-  // As she is called everywhere else, also for somebody who types before any friends are there.
+  // Kerstin is found by the name that she shows elsewhere, even by somebody who types before any friends are there.
   await field.fill('nadja');
   await names.click();
   assert.equal(await field.inputValue(), 'Kerstin');

@@ -32,9 +32,9 @@ import { richText } from '../writing/rich-text.ts';
 import type { ProfileFocus } from './profile-dialog.ts';
 
 interface CommentsWishes extends Pick<ProfileFocus, 'comment' | 'commentsOffset'> {
-  /** As a stranger reads them. Nobody writes there. */
+  /** Shows the comments as a stranger reads them. Nobody can write there. */
   readonly preview: boolean;
-  /** Others stand there now: runs once, when the dialogue closes. */
+  /** Runs once when the dialogue closes, if the comments have changed. */
   changed?(): void;
 }
 
@@ -42,15 +42,15 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   const { preview, comment, commentsOffset = 0 } = wishes;
   const ended = new AbortController();
   const writes = () => !preview && mayWrite();
-  /** A link may lead into the middle. */
+  /** Where the list begins: a link may lead into its middle. */
   let start = commentsOffset;
   let changed = false;
   let dialog: OpenDialog | undefined;
   const redraw = () => dialog?.redraw();
-  /** Of the next comment, until it is there. */
+  /** The request's id for the next comment, until that has arrived. */
   let requestId = newId();
 
-  /** Just written: it stands behind all others, and its author wants to see it there. */
+  /** The comment that was just written. It stands behind all others, and its author wants to see it there. */
   let writtenId = '';
 
   async function load(offset: number): Promise<Page<ProfileComment>> {
@@ -106,7 +106,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     },
   });
 
-  /** What was written meanwhile is the next comment. */
+  /** Takes the sent words out of the field. What was written meanwhile is the next comment. */
   function takeAway(sent: string, wish: CursorWish): void {
     const field = dialog?.element.querySelector('textarea');
     if (!field) return;
@@ -149,7 +149,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
       id: item.id,
       public: everybody,
       private: !everybody,
-      // Also in the preview: only there does the post's author see what somebody whom they have blocked said to it.
+      // This holds in the preview, too: only there does the post's author read people whom they have blocked.
       canDelete: mayWrite() && (mine || author === me),
       canReport: !mine && !preview,
       deleteLabel: mine ? t('Eigenen Kommentar löschen') : t('Kommentar zu meinem Beitrag löschen'),

@@ -14,7 +14,7 @@ import {
 } from '../../../shared/people/profile.ts';
 import { audienceField } from '../faces/audiences.ts';
 
-/** The next address comes up under the pointer. */
+/** The next address comes up where one is removed: a double click must not press both. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
 type Contact = ProfileSettings['contacts'][number];
@@ -22,7 +22,7 @@ type Kind = ProfileContact['kind'];
 
 export interface ProfileContacts {
   draw(): TemplateResult;
-  /** Those that say something. */
+  /** The addresses in the form that aren't empty. */
   in(data: FormData): readonly Contact[];
 }
 

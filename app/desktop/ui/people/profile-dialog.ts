@@ -41,7 +41,7 @@ function cover(profile: OpenProfile, gone: () => unknown) {
   }${pictureMenu(picture, title, profile, gone)}</div>`;
 }
 
-/** `preview` shows one's own as a stranger sees it. */
+/** `preview` shows one's own profile as a stranger sees it. */
 export function openProfile(target: ProfileTarget & ProfileFocus, preview = false): OpenDialog {
   let profile: ProfileRecord | undefined;
   let problem = '';
@@ -99,7 +99,8 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
   });
   closeWithAccount(dialog);
   onState(dialog.redraw, dialog.signal);
-  // One's own tells of all friends, and dialogues above it may change them. Others may be blocked at their name in it.
+  // One's own profile shows all friends, and dialogues above it may change them. In another one, its owner may be
+  // blocked at their name.
   whenRelationsChange((other) => {
     if (!profile || sending.busy) return;
     const isAbout = other === profile.id || other === profile.username;
@@ -114,7 +115,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     const wish = wishForCursor();
     try {
       const { profile: latest } = await askPeople('profile-get', { ...canonicalTarget(target), preview });
-      // Saved again meanwhile, it is another by now.
+      // The profile is being loaded once more by now, and that answer counts.
       if (own !== loads) return;
       profile = latest;
       problem = '';
@@ -127,7 +128,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     }
     if (dialog.signal.aborted) return;
     if (profile.relationship === 'blocked') return dialog.redraw();
-    // The badge still leads there.
+    // If this fails, the badge still leads to the notice.
     if (profile.relationship === 'friends') readFriendship(profile.id).catch(() => {});
     await tabs.reload(profile);
     if (first && media && !item) highlightShared(media, dialog.element, wish);

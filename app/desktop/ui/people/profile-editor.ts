@@ -34,7 +34,7 @@ import { createProfileContacts } from './profile-contacts.ts';
 import { factName } from './profile-facts.ts';
 import { createProfilePictures } from './profile-pictures.ts';
 
-/** They belong to the account, and change there. */
+/** Fields that belong to the account, and can only be changed there. */
 const ACCOUNTS: readonly ProfileField[] = ['firstName', 'lastName', 'contactEmail'];
 const LONG: readonly ProfileField[] = ['bio', 'interests'];
 const ADDRESSES: readonly ProfileField[] = ['website', 'socialLink'];
@@ -68,7 +68,7 @@ function control(field: ProfileField, value: string): TemplateResult {
     data-rule=${rule} ?readonly=${ACCOUNTS.includes(field)} .defaultValue=${value} @keydown=${enterStays}>`;
 }
 
-/** Where somebody lives, their country can't be a secret. The other way round it can. */
+/** Makes the country public together with the city, which would give it away. The country alone can be public. */
 function alsoCountry(audience: Audience): void {
   const country = document.querySelector<HTMLSelectElement>('.profile-edit [name="country-audience"]');
   if (audience === 'public' && country) country.value = audience;
@@ -145,7 +145,7 @@ function mergedContacts(here: Contacts, versions: readonly Contacts[], now: Cont
   const isNew = (contact: Contacts[number]) => ![...versions, here].some((version) => find(version, contact));
   return [...merged, ...now.filter(isNew)];
 }
-/** Further addresses that Escape would have taken. They have rows of their own, which have to be there first. */
+/** Further addresses that were typed when Escape closed the form. They come back together with their rows. */
 let unsavedContacts: { readonly id: string; readonly contacts: Contacts; readonly before: Contacts } | undefined;
 const wordsOf = (contacts: Contacts) =>
   JSON.stringify(contacts.map(({ kind, label, value, audience }) => [kind, label, value, audience]));
@@ -194,7 +194,7 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
       ${rights(settings)}`,
     more: cancel,
     async submit(data) {
-      // Without it, the profile would be saved as if nobody had chosen a new picture.
+      // Without the new picture, the profile would be saved as if nobody had chosen one.
       if (pictures.busy) throw new UserError('Bitte den laufenden Upload abwarten.');
       const here = settingsIn(data);
       await mergedAnew(async () => {
@@ -221,12 +221,12 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
   pictures.takeDrops();
   form.element.dataset.editor = '';
   askForFiles(form, () => pictures.busy || pictures.changed);
-  // Their real name would show to everybody once they save anything else.
+  // The choice of the shown name isn't kept: a real name would show to everybody once anything else is saved.
   keepWords(form, `profile:${id}`, (field) => !field.startsWith('contact-') && field !== 'displayNameMode');
   form.signal.addEventListener('abort', () => {
     const data = new FormData(form.element.querySelector('form') ?? undefined);
     const now = contacts.in(data);
-    // What nobody touched may be another by the time that the form opens again.
+    // Addresses that nobody touched aren't kept: others may be stored by the time that the form opens again.
     const isTyped = wordsOf(now) !== wordsOf(settings.contacts);
     unsavedContacts =
       form.signal.reason === DISMISSED && isTyped ? { id, contacts: now, before: settings.contacts } : undefined;

@@ -22,13 +22,13 @@ import { openProfile } from '../ground/dialogues.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState, onState } from '../ground/state.ts';
 
-/** Somebody who was answered leaves their place, under the pointer, to the next one. */
+/** Somebody who was answered makes way for the next one: a double click must not answer both. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
-/** Anyone who was answered goes to another place, and the keyboard on to the next one. */
+/** Somebody who was answered gets a new row elsewhere, so that the keyboard goes on at the next one. */
 const keyOf = ({ id, relationship }: Friendship) => `${relationship} ${id}`;
 
-/** It is about somebody in the list, and not about the name in the field above. */
+/** A refusal that is about somebody in the list, and not about the name in the field above. */
 const refused = (error: unknown) => ({ ok: false, error: failureText(error), field: null });
 
 const statusOf = (relationship: Friendship['relationship']) =>
@@ -43,7 +43,7 @@ export function openFriends(): void {
   const ended = new AbortController();
   let dialog: OpenDialog | undefined;
   const guard = guardPresses();
-  /** Requests come, and go once they are answered: another one may have come under the pointer. */
+  /** Guards presses while the list changes, because another request may just have come under the pointer. */
   const redraw = () => guard(() => dialog?.redraw());
 
   const list = createPagedList<Friendship>({
@@ -65,9 +65,9 @@ export function openFriends(): void {
 
   const leaving = createLeavingRows(redraw);
   const inTurn = createSerialQueue();
-  /** So many answers are on their way. */
+  /** How many answers are on their way. */
   let answering = 0;
-  /** The next one may be answered meanwhile. */
+  /** Answers a request. The next one may be answered before this one is done. */
   async function answer(friend: Friendship, operation: FriendshipOperation): Promise<void> {
     answering++;
     sending.say('');
@@ -75,14 +75,14 @@ export function openFriends(): void {
       .remove(keyOf(friend), () =>
         inTurn(async () => {
           await befriend(friend.id, operation);
-          // Anyone who was answered stands among others that wait, maybe far down.
+          // Whoever was answered stands elsewhere in the list now, maybe far down.
           if (!(await list.refresh())) await list.reload();
         }),
       )
       .catch(async (error) => {
         // Anyone who has closed the list believes it done.
         if (ended.signal.aborted) return tellFailure(error);
-        // Because the other one was quicker: that shows, too.
+        // The other one may have been quicker, and the list has to show that.
         await list.refresh();
         sending.say(failureText(error), 'bad');
       });
@@ -125,7 +125,7 @@ export function openFriends(): void {
   async function follow(): Promise<void> {
     if (!sending.busy && !answering) await list.refresh();
   }
-  // In a profile that opened from here.
+  // A friendship may change in a profile that was opened from here.
   whenRelationsChange(() => void follow(), ended.signal);
   let unread = appState()?.layers.unread;
   onState(({ layers }) => {

@@ -39,19 +39,19 @@ import { openReleaseMail } from './release-mail.ts';
 export interface PersonParts {
   readonly preview: boolean;
   readonly sending: Sending;
-  /** As it is after a change. */
+  /** Loads the profile as it is after a change. */
   reload(): Promise<void>;
-  /** The same for what was done in a dialogue above it. Meanwhile everything can be pressed. */
+  /** Loads it after a change in a dialogue above. Meanwhile everything can be pressed. */
   refresh(): void;
   close(): void;
-  /** One's own, as a stranger sees it. */
+  /** Shows one's own profile as a stranger sees it. */
   showPreview(): void;
 }
 
-/** The next account wasn't asked. */
+/** Asks a question that closes when another account signs in. */
 const ask = (question: Question) => closeWithAccount(openConfirm(question));
 
-/** Anyone who has asked for a friendship finds the way to withdraw that in the same place. */
+/** After a request for friendship, the button that withdraws it comes up there: a double click must not press both. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
 const since = (joined: number) => timeText(joined * 1000, 'month', locale());
@@ -59,7 +59,7 @@ const since = (joined: number) => timeText(joined * 1000, 'month', locale());
 const friends = (count: number) => counted(count, '1 Freund', '{count} Freunde');
 
 function ownActions({ sending, refresh, showPreview, close }: PersonParts): TemplateResult {
-  /** Another device may have changed it since: saved from here, who may read what would be as before. */
+  /** Reads the profile anew before it is edited, since another device may have changed who may read what. */
   const edit = () =>
     sending.run(async () => {
       const waits = stillWaiting();
@@ -103,7 +103,7 @@ function friendship(
 ): TemplateResult | typeof nothing {
   const first = canMessage ? 'line' : 'main';
   const change = (operation: FriendshipOperation) => async () => {
-    // Refused, because the other one was quicker: that shows, too.
+    // After a refusal, too, the profile is loaded anew: the other one may have been quicker.
     try {
       await befriend(id, operation);
     } finally {
@@ -161,7 +161,7 @@ function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult
       <button type="button" class="btn small quiet" @click=${() => openUserReport(profile.id)}>${t('Melden')}</button></div>`;
 }
 
-/** Of the portrait, and of the picture above all. */
+/** The menu of the portrait, or of the cover. */
 export function pictureMenu(id: string, title: string, { username, mine }: OpenProfile, gone: () => unknown): unknown {
   if (!id) return nothing;
   const menu = contentMenu({ kind: 'media', id, public: true, canReport: !mine });

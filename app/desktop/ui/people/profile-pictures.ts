@@ -11,11 +11,11 @@ import { uploadForProfile } from './profile-upload.ts';
 type Kind = 'avatar' | 'cover';
 
 export interface ProfilePictures {
-  /** One is on its way. */
+  /** Whether a picture is on its way. */
   readonly busy: boolean;
-  /** Others than the stored ones are chosen. */
+  /** Whether other pictures than the stored ones are chosen. */
   readonly changed: boolean;
-  /** Beside what shows who one is without a picture. */
+  /** `face` stands there as long as there is no portrait. */
   draw(face: TemplateResult): TemplateResult;
   takeDrops(): void;
 }

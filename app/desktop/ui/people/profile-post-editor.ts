@@ -21,7 +21,7 @@ import { askForFiles } from '../writing/ask-for-files.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { uploadForProfile } from './profile-upload.ts';
 
-/** The next file comes up under the pointer. */
+/** The next file comes up where one is removed: a double click must not press both. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
 type Attached = Pick<MediaFile, 'id' | 'mime'>;
@@ -35,7 +35,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
   const version = post && versionOf(post.audience, post.body, idsOf(stored));
   const change = version && changeSince(version);
 
-  /** Once sent from here, another one may be stored, though its answer was lost. */
+  /** Whether another audience was sent from here. It may be stored, even if the answer was lost. */
   let isAudienceChosen = false;
   /** Who may see it stays as another device has set it, unless somebody has chosen here. */
   async function keepAudience({ id, author, audience }: ProfilePost): Promise<void> {

@@ -22,7 +22,7 @@ import { publicMedium } from '../writing/medium.ts';
 import { richText } from '../writing/rich-text.ts';
 import { wayToWhole } from '../writing/whole-picture.ts';
 
-/** A new level. The signs at the words' beginning are drawn. */
+/** The news of a new level. A drawn sign takes the place of the one at the text's beginning. */
 const milestone = ({ color, groupChanged, group }: Milestone) => {
   const name = tAny(group.name);
   const words = groupChanged ? t('🎆 Neue Farbgruppe · {name}', { name }) : t('🎉 Stufenaufstieg · {name}', { name });
@@ -34,14 +34,14 @@ export interface PostParts {
   readonly preview: boolean;
   comments(post: ProfilePost): void;
   edit(post: ProfilePost): void;
-  /** It is there no more. */
+  /** Runs after the post was deleted. */
   gone(): void;
 }
 
 interface PhotoParts {
   readonly everybody: boolean;
   readonly canReport: boolean;
-  /** Stands on each. */
+  /** The button that stands on each file. */
   removeButton?(file: MediaFile): unknown;
 }
 

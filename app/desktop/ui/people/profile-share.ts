@@ -14,7 +14,7 @@ import { keepWords } from '../ground/kept-words.ts';
 import { sendOnce } from '../ground/send-once.ts';
 
 export function openTimelineShare(kind: ShareKind, target: string): void {
-  // However often it is pressed: the server shares it once.
+  // However often somebody presses, the server takes the same id once.
   const requestId = newId();
   const form = openForm({
     heading: t('In deiner Chronik teilen'),

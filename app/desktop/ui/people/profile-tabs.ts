@@ -28,7 +28,7 @@ type Tab = 'posts' | 'about' | 'photos' | 'videos' | 'friends' | 'contributions'
 
 export interface ProfileTabs {
   draw(profile: OpenProfile): TemplateResult;
-  /** The same tab as before; its list begins anew. */
+  /** Keeps the tab, and begins its list anew. */
   reload(profile: OpenProfile): Promise<void>;
 }
 
@@ -39,7 +39,7 @@ export interface TabParts {
   focus: ProfileFocus;
   element(): HTMLElement;
   redraw(): void;
-  /** Loads the whole profile: it may be another one by now. */
+  /** Loads the whole profile again, because it may have changed. */
   again(): unknown;
 }
 
@@ -70,9 +70,9 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
   const { preview, signal, redraw } = parts;
   let tab: Tab = 'posts';
   let list: List | undefined;
-  /** What the link leads to, once it is there. */
+  /** The post to which a link leads, once it is loaded. */
   let linkedPost: ProfilePost | undefined;
-  /** A post has more comments, or fewer. */
+  /** To be called when a post has more comments, or fewer. */
   const changed = () => void (signal.aborted || list?.refresh());
 
   const listOf = <Item extends { readonly id: string }>(

@@ -6,7 +6,7 @@ import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../ground/bridge.ts';
 
-/** Asks the user for a file. Nothing when they chose none. */
+/** Asks the user for a file, and gives nothing when they choose none. */
 export async function uploadForProfile(
   profileKind: 'avatar' | 'cover' | 'post',
 ): Promise<Pick<MediaFile, 'id' | 'mime'> | undefined> {

@@ -26,7 +26,7 @@ const ownProfile = (change: Partial<ProfileSettings> = {}) =>
 let alone: AlonePage;
 let page: Page;
 let revision = 0;
-/** By action; the others give empty lists. */
+/** The server's answers by action. All other actions give empty lists. */
 let server: Record<string, (asked: Asked) => object | Promise<object>>;
 const requestsOf = (action: string) =>
   alone.asked.flatMap(([name, value]) =>
@@ -154,7 +154,7 @@ test('a closed profile is let go, whatever in it followed the rest of the page',
     },
     { self: true },
   );
-  // Waiting for a selector would keep what it finds.
+  // `waitForSelector` would keep the element that it finds.
   await page.locator('.profile .about').waitFor();
   await page.keyboard.press('Escape');
   await until(async () => {
@@ -191,7 +191,7 @@ test('friends that change in a profile are others in the list below it, too', as
   const layers = { ...someState().layers, profileRevision: revision, unread: 1 };
   await alone.push(someState({ account: MIRA, layers }));
   await friends.getByText('Befreundet').waitFor();
-  // The conversation would open behind the own profile.
+  // The own profile closes, because the conversation would open behind it.
   await friends.getByRole('button', { name: 'Nachricht' }).click();
   await page.waitForSelector('.profile', { state: 'detached' });
 });
@@ -222,7 +222,7 @@ test('the second click of a double click answers nobody else, and takes nothing 
   await page.getByRole('button', { name: 'Annehmen' }).first().click();
   await page.locator('.friends').getByText('Befreundet', { exact: true }).waitFor();
   await clickAgain();
-  // The keyboard goes on at the next one.
+  // The keyboard goes on at the next request.
   await page.locator('.friend', { hasText: 'lea' }).getByRole('button', { name: 'Annehmen' }).press('Enter');
   await page.waitForFunction(() => document.activeElement?.closest('.friend')?.textContent?.includes('tomek'));
   await page.keyboard.press('Escape');
@@ -255,7 +255,7 @@ test('a slow page of one tab never lands in another; what changed begins anew in
   await panel.getByText('tomek').waitFor();
   assert.equal(await page.locator('.profile .card').count(), 0);
   assert.deepEqual(requestsOf('friendship'), [{ action: 'friendship', user: id(1), operation: 'accept' }]);
-  // Nothing of it was known any more.
+  // After the change, the profile was read anew.
   assert.equal(requestsOf('profile-get').filter(({ user }) => user === id(1)).length, 2);
 });
 
@@ -292,7 +292,7 @@ test('a link opens the comments of a post where they are meant, and who comments
   done({ id: id(1) });
   await until(async () => (await field.inputValue()) === 'und weiter');
   await until(() => requestsOf('profile-comments').at(-1)?.offset === 0);
-  // It rests until the list is there again.
+  // The button rests until the list is there again.
   await there.locator('button[aria-disabled=false]', { hasText: 'Kommentieren' }).click();
   await until(() => requestsOf('profile-comment').length === 2);
   done({ ok: false, error: 'Bitte erneut versuchen.' });
@@ -307,7 +307,7 @@ test('a link opens the comments of a post where they are meant, and who comments
   await there.getByText('Kommentar 50').waitFor({ state: 'detached' });
   assert.equal(await field.inputValue(), 'und weiter');
 
-  // Nor do their words go when they begin to read anonymously in another window.
+  // Their words also stay when they begin to read anonymously in another window.
   await alone.push(someState({ account: MIRA, anonymous: true }));
   assert.equal(await field.inputValue(), 'und weiter');
   await alone.push(someState({ account: MIRA }));
@@ -447,7 +447,7 @@ test('an address that somebody wrote opens in the browser, and what stands in Ti
     ['open-link', shared],
   ]);
   assert.equal(await page.locator('.profile').count(), 1);
-  // It would open behind the profile.
+  // The profile closes, because the original would open behind it.
   await page.getByRole('button', { name: 'Original öffnen' }).click();
   await page.waitForSelector('.profile', { state: 'detached' });
 });
@@ -470,13 +470,13 @@ test('the editor sends what stands there, and nothing that nobody chose', async 
   await page.getByRole('button', { name: 'Profil bearbeiten' }).click();
   const form = dialog('Dein Profil bearbeiten');
   await form.getByRole('button', { name: 'Titelbild: Entfernen' }).click();
-  // That is a change, too: a click beside it closes nothing.
+  // Removing a picture is a change, too: a click beside the form closes nothing.
   await page.mouse.click(5, 450);
   await form.getByLabel('Sichtbarkeit: Ort').selectOption('friends');
   assert.equal(await form.getByLabel('Sichtbarkeit: Land').inputValue(), 'private');
   await form.getByLabel('Sichtbarkeit: Ort').selectOption('public');
   await form.getByLabel('Ort', { exact: true }).fill('Pirna');
-  // Who may read it stands behind it, and is chosen next.
+  // Enter saves nothing: who may read the city is chosen next.
   await form.getByLabel('Ort', { exact: true }).press('Enter');
   for (let row = 0; row < 6; row++) await form.getByRole('button', { name: '+ E-Mail-Adresse' }).click();
   const mails = form.getByLabel('E-Mail-Adresse', { exact: true });
@@ -604,7 +604,7 @@ test('a profile that Escape left opens with nothing for more people than what is
 });
 
 test('who may write to somebody stays as another device has set it, also while words wait for their author', async () => {
-  // In the server's order.
+  // The contacts stand in the server's order.
   const link = { kind: 'link', value: 'https://archiv.example/', label: '' } as const;
   const shop = { ...link, value: 'https://shop.example/', audience: 'public' } as const;
   let settingsNow: Partial<ProfileSettings> = {
@@ -639,7 +639,7 @@ test('who may write to somebody stays as another device has set it, also while w
     'private',
   ]);
 
-  // While the form is open, too.
+  // Another device changes more while the form is open.
   const visibility = { ...settings().visibility, birthDate: 'private' } as const;
   settingsNow = {
     ...settingsNow,
@@ -648,7 +648,7 @@ test('who may write to somebody stays as another device has set it, also while w
     contacts: [{ ...link, audience: 'private' }],
   };
   await form.getByLabel('Sichtbarkeit: Ort').selectOption('friends');
-  // Even between the question and the answer.
+  // Another change comes even between reading the profile and saving it.
   server['profile-save'] = ({ since }) => {
     if (requestsOf('profile-save').length === 1) settingsNow = { ...settingsNow, friendsVisibility: 'private' };
     const isOld = since !== versionOf(settings(settingsNow));
@@ -712,7 +712,7 @@ test('a friendship shows as the other one has left it, after news of them and af
   await open({ user: id(1) });
   assert.equal(await friends.count(), 0);
 
-  // Anyone who sees it has read the news of it, and of nobody else's.
+  // Anyone who sees the friendship has read its notice, and nobody else's.
   await page.keyboard.press('Escape');
   relationship = 'friends';
   const items = [2, 1].map((number) => ({ id: `of ${number}`, kind: 'friends', actor: id(number), seen: false }));
@@ -774,7 +774,7 @@ test('the photos of a post open whole, long strips so wide that one can read the
     await until(async () => ((await whole.boundingBox())?.width ?? 0) >= least);
     await page.keyboard.press('Escape');
   }
-  // Its menu lies above the way there.
+  // A photo's menu lies above the button that opens the photo.
   await photos.first().getByRole('button', { name: 'Beitragsaktionen' }).click();
   await page.getByRole('menuitem', { name: 'Inhalt melden' }).waitFor();
   await page.keyboard.press('Escape');

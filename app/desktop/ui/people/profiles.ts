@@ -26,7 +26,7 @@ import { friendPicker } from './friend-picker.ts';
 type Line = Pick<ChatMessage, 'accountId' | 'name' | keyof PersonBadges>;
 type GuestName = Guests['published']['name'];
 
-/** Of a chat line, where an account wrote it. */
+/** The member who wrote a chat line; undefined for one that a guest wrote. */
 export const memberOf = ({ accountId = '', ...badges }: Line): AvatarTarget | undefined =>
   isServerId(accountId) ? markedMember(accountId, badges) : undefined;
 

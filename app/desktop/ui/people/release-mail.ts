@@ -15,7 +15,7 @@ import { askPeople } from '../faces/ask-people.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 
 export async function openReleaseMail(): Promise<void> {
-  /** What was chosen before, once it is known. */
+  /** Whether the member gets these mails, once that is known. */
   let enabled: boolean | undefined;
   let versions: readonly { readonly enabled: boolean }[] = [];
   let problem = '';
