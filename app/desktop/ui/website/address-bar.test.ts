@@ -90,7 +90,7 @@ test('nothing covers a website that asks whether it may be left, and whoever sta
 
   await enter('mond.example');
   await alone.site({ ...view, asks: true });
-  // Long after it would have been given up.
+  // This is long after a website without a question would have been given up.
   await page.clock.fastForward(60_000);
   await alone.site({ ...view, url: PAGE, loading: false, pageLoadStatus: 'stayed' });
   await until(async () => (await address()) === PAGE);
@@ -123,7 +123,7 @@ test('whoever turns to another tab of their browser finds its address here, and 
   await alone.site({ ...view, loading: false, pageLoadStatus: 'ready' });
   await until(() => commands('open-page').length > 0);
   await alone.push(docked('layer', 'websites'));
-  // They are in the browser now; the cursor still stands where they typed.
+  // The reader is in the browser now; the cursor still stands where they typed.
   await page.evaluate(() => Object.assign(document, { hasFocus: () => false }));
 
   let followed = false;
@@ -207,7 +207,7 @@ test('the bar names what one sees: the panes that lie all over the website, or t
     { url: otherAddress, mode: 'chat', preservePanes: true, fromSidebar: true },
   ]);
   alone.answers['open-page'] = answer as never;
-  // It was about that page, and not about the next one.
+  // The refusal was about that page, and goes when the next one comes.
   await alone.push(docked('layer', null, false, 'https://mond.example/phasen'));
   await seeHelp('');
 });
@@ -225,7 +225,7 @@ test('what the bar tells moves nothing, and goes once it was read; until then it
   await until(async () => (await told()) === '');
   const place = () => page.locator('#site-browser-stage').boundingBox();
   const before = await place();
-  // Its main process says it anew each time.
+  // The main process tells the same error anew, and it shows each time.
   for (const _ of ['first', 'second']) {
     await alone.site(there);
     await alone.site({ ...there, error, link });
@@ -309,7 +309,7 @@ test('an address that is refused leaves the website there, and tells why until s
       : { ok: true, native: true, state: view };
   await enter('intern.example');
   await until(async () => (await told()) === '');
-  // Its reader, or the site itself, goes on: what was typed stays.
+  // The site goes on to other pages, and what was typed stays.
   await page.focus('#page-address-close');
   for (const next of ['https://shop.example/socken', 'https://shop.example/hosen'])
     await alone.site({ ...view, url: next, loading: false });

@@ -26,7 +26,7 @@ const READING_TIME = 12_000;
 
 const TABS = ':is(#layer-tabs, #website-chat-tabs) > * > button:first-child';
 
-/** Where the reader is now. Nothing where they have turned to something else meanwhile, or somebody else sits here. */
+/** Where an address has led. There is none if its reader has turned to something else, or somebody else sits here. */
 interface Arrival {
   readonly url: string;
   /** What the main process said of its conversations. */
@@ -49,7 +49,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
   let readStatus = '';
   let reading: ReturnType<typeof setTimeout> | undefined;
 
-  /** What is under way is told until it is done. */
+  /** Takes a message away once it can have been read. What is under way is told until it is done. */
   function limitStatus(): void {
     const status = bar.busy ? '' : bar.status;
     if (status === readStatus) return;
@@ -66,7 +66,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     redraw();
   };
 
-  /** One at a time. What goes wrong is told in the bar, unless somebody else sits here by then. */
+  /** Runs one thing at a time. What goes wrong is told in the bar, unless somebody else sits here by then. */
   async function operate(saying: string, refused: string, run: (isSame: () => boolean) => Promise<boolean>) {
     if (bar.busy) return false;
     const profile = appState()?.profileKey;
@@ -96,21 +96,21 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
   }
   const { enter, abort } = createEnter({ keeper, dock, site, redraw, opened });
 
-  /** The website itself, in this window. */
+  /** Opens the website itself in this window. */
   async function openHere(view: SiteView, address: string, isSame: () => boolean): Promise<Arrival | undefined> {
     const wish = wishForCursor();
     const state = await view.open(address, { mode: 'website' });
-    // Without one, its reader has gone on in the website that stands there.
+    // Without a state, the reader has gone on in the website that stands there.
     if (!state || !isSame()) return undefined;
     const url = view.currentURL();
-    // All panes would go, also the one in which somebody writes by now.
+    // This hides all panes, so it waits if somebody writes in one by now.
     if (!wish.hasWritten()) await view.show('website');
     return { url, reply: {} };
   }
 
   /**
-   * The page's conversations; where no website can be shown here, `website` only confirms the address. With `goesAlong`,
-   * the website comes as well.
+   * Opens the page's conversations. Where no website can be shown here, `website` only confirms the address. With
+   * `goesAlong`, the website comes as well.
    */
   async function openBeside(
     address: string,
@@ -194,7 +194,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
   async function turn(by: -1 | 1): Promise<void> {
     if (site) {
       bar.pinned = false;
-      // Behind our panes nobody would see where it goes: they go along.
+      // If panes lie over the website, nobody would see where it goes: they go along.
       if (!keeper.isSiteSeen()) site.setMode(keeper.paneMode());
       await request('site-view', { action: by < 0 ? 'back' : 'forward' }).catch(() => {});
       return;
@@ -209,7 +209,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     const isNew = state.error !== siteState?.error;
     siteState = state;
     if (state.url && keeper.isSiteSeen()) keeper.takeSite(state.url);
-    // Once: whatever is told afterwards stays.
+    // Each error is told once: whatever is told afterwards stays.
     if (state.error && isNew) bar.status = siteError = tAny(state.error);
     else if (!state.error && !state.loading && siteError && bar.status === siteError) bar.status = siteError = '';
     redraw();
@@ -279,7 +279,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
       if (mode !== 'website') return toggle(mode);
       if (!site) return external();
       const shown = site.currentURL();
-      // Loaded anew, the page would lose what its reader has typed into it.
+      // A website that is there already isn't loaded anew: it would lose what its reader has typed into it.
       const stays = !bar.draft && keeper.isSiteOfBar();
       return shown && stays ? panes.choose(mode) : open(bar.text, mode);
     },
@@ -308,7 +308,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     /** A list of ours opened this page: the website comes along. */
     follow(address: string, mode: SiteMode): void {
       published.acceptNavigation(address);
-      // Its own place tells what went wrong.
+      // What goes wrong is told in the website's own place.
       site?.open(address, { mode }).catch(() => {});
     },
     /** A pane has gone: the website takes its place. */

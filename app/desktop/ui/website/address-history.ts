@@ -4,7 +4,7 @@ export function createAddressHistory() {
   const addresses: string[] = [];
   let position = -1;
   return {
-    /** What lay ahead is forgotten. */
+    /** Adds an address, and forgets those that lay ahead. */
     add(address: string): void {
       if (addresses[position] !== address) addresses.splice(++position, Infinity, address);
     },

@@ -15,7 +15,7 @@ export const publicForm = (address: string): string => sitePresentation.normaliz
 
 export interface AddressState {
   text: string;
-  /** What the text was typed over; empty while nothing is. */
+  /** The page that the bar stands for, whatever is typed over its address; empty while there is none. */
   current: string;
   /** The Second Layer's page that was taken over last. */
   last: string;
@@ -23,7 +23,7 @@ export interface AddressState {
   busy: boolean;
   /** Typed since the last page was opened. */
   draft: boolean;
-  /** Stays with what was entered, wherever its reader goes on to. */
+  /** The bar stays with what was entered, wherever its reader goes on to. */
   pinned: boolean;
   /** The user closed something: the next best page doesn't take its place. */
   closePin: boolean;
@@ -32,7 +32,7 @@ export interface AddressState {
   mode: SiteMode;
 }
 
-/** Its Second Layer is the same, however its address is written. */
+/** Whether two addresses have the same Second Layer, however they are written. */
 const isSamePage = (one: string, other: string) =>
   one === other || (layerFor(one)?.id ?? 'none') === layerFor(other)?.id;
 
@@ -56,10 +56,10 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   let profile: string | undefined;
   /** The page whose Second Layer is open. */
   let layer = '';
-  /** The Second Layer waits with the next page while somebody writes in it: then it isn't the workspace's yet. */
+  /** What the Second Layer really shows: while somebody writes in it, the workspace's next page has to wait. */
   let delivered: FrameHost['currentTarget'] = () => undefined;
 
-  /** It may be shown, or wait behind its button. */
+  /** Whether a pane has its place in the dock, shown or waiting behind its button. */
   const isLoaded = (kind: 'layer' | 'websites') => {
     const state = appState();
     return state !== undefined && dock.panes.view(state).slots.includes(kind);
@@ -70,7 +70,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   };
   const isShown = (kind: 'layer' | 'websites') => isLoaded(kind) && !dock.panes.isMinimized(kind);
 
-  /** What was said about another page is over, unless that one still stands there, typed. */
+  /** Turns the bar to a page. What was said about the last one goes, unless its address still stands there, typed. */
   function standFor(address: string): void {
     if (address !== bar.current && !bar.busy && !bar.draft) bar.status = '';
     bar.current = address;
@@ -81,7 +81,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     bar.last = bar.current;
   }
 
-  /** Its address counts, unless a Second Layer tells of the page and our panes lie all over the website. */
+  /** Whether the bar follows the website: not if a Second Layer names its page and panes lie all over the website. */
   function isSiteSeen(): boolean {
     const state = appState();
     if (!site?.currentURL() || !state) return false;
@@ -89,7 +89,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     return !isLoaded('layer') || shareWithSite(shown, split).cover !== 'both';
   }
 
-  /** The open website is that of the bar's address, and not one that lies forgotten behind our panes. */
+  /** Whether the open website is that of the bar's address, and not one that lies forgotten behind the panes. */
   const isSiteOfBar = () => isSamePage(publicForm(site?.currentURL() ?? ''), bar.current);
 
   function takeSite(address: string): void {

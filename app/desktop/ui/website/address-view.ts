@@ -9,7 +9,7 @@ import type { SiteMode } from './site-view.ts';
 
 const IDS: Partial<Record<SiteMode, string>> = { website: 'page-address-website', both: 'page-address-open' };
 
-/** F6 leads there, also out of a website, which keeps all other keys. */
+/** F6 leads to the address bar, also out of a website, which keeps all other keys. */
 export function reachByKeyboard(): void {
   document.addEventListener('keydown', (event) => {
     const field = document.querySelector<HTMLInputElement>('#page-address');

@@ -78,7 +78,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
     throw UserError.of(tAny(checked.error || 'Die Webseite konnte nicht bestätigt werden.'));
   }
 
-  /** `chosen` was picked elsewhere, with what is known of it. */
+  /** `chosen` is what is known of a page that somebody picked elsewhere. */
   async function enter(address: string, chosen?: Discussion): Promise<boolean> {
     if (bar.busy) return false;
     const { text, pinned } = bar;
@@ -93,10 +93,10 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
     entering = attempt;
     const profile = appState()?.profileKey;
     const isCurrent = () => !attempt.signal.aborted && appState()?.profileKey === profile;
-    // Anyone who turns to something else while the website is looked at counts from here on.
+    // From here on, anyone who turns to something else while the website loads comes later, and is led there.
     const turn = request('take-turn').then(
       (number) => (typeof number === 'number' ? { turn: number } : {}),
-      // Pages may be newer than the program.
+      // These pages may be newer than the program, which then knows no turns.
       () => ({}),
     );
     pageReveal.cancel();
@@ -119,7 +119,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
       }
       const target = preview.url;
       visible = preview.shown;
-      // Long enough to see what the conversations are about.
+      // The website stands alone just long enough to see what the conversations are about.
       if (preview.shown) await new Promise((done) => setTimeout(done, A_LOOK));
       if (!isCurrent()) return false;
       const reply = await openPage({ url: target, mode: 'both', scope, ...discussionFields, ...(await turn) });

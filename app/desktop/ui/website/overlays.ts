@@ -2,7 +2,7 @@
 
 const OVERLAYS =
   'dialog[open], :popover-open, [aria-modal="true"], [role="dialog"], [role="alertdialog"], [role="menu"], [data-site-browser-overlay]';
-/** They come and go by themselves, and hide next to nothing. */
+/** Messages and tooltips come and go by themselves, and hide next to nothing. */
 const PASSING = '#toast, .tip';
 const CHANGES = ['open', 'hidden', 'class', 'style', 'popover', 'aria-modal', 'aria-hidden', 'role'];
 const SOON = 50;

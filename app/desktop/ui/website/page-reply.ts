@@ -2,10 +2,10 @@
 import { t } from '../../../page/texts.ts';
 import type { SiteMode } from './site-view.ts';
 
-/** Only its Second Layer came. */
+/** Whether only the page's Second Layer was opened, because the chats are off. */
 export const hasChatsOff = (reply: object): boolean => 'chatDisabled' in reply && reply.chatDisabled === true;
 
-/** Nobody could say whether there is such a website. */
+/** Whether nobody could say that there is such a website. */
 export const isUnconfirmed = (reply: object): boolean =>
   'websiteUnconfirmed' in reply && reply.websiteUnconfirmed === true;
 

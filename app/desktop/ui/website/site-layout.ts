@@ -8,7 +8,7 @@ export interface SiteShare {
   readonly split: boolean;
 }
 
-/** Of the panes in sight. `split` is the dock's own wish. */
+/** The slots hold the panes in sight. `split` is the dock's own wish. */
 export function shareWithSite([left, right]: Slots, split: boolean): SiteShare {
   const panes = [left, right].filter((kind) => kind !== null && kind !== 'website');
   const chosen = left === 'website' || right === 'website';

@@ -14,9 +14,9 @@ export interface Panes {
 }
 
 export interface SitePlaceParts {
-  /** There is a view to be placed. */
+  /** Whether there is a view to be placed. */
   isLive(): boolean;
-  /** It is shown alone for a moment, whatever the panes are. */
+  /** Whether the website is shown alone for a moment, whatever the panes are. */
   isPreview(): boolean;
   /** The left side's share of the middle. */
   ratio(): number;
@@ -55,13 +55,13 @@ export function createSitePlace({ isLive, isPreview, ratio }: SitePlaceParts) {
 
   return {
     layout,
-    /** What lies over it counts from now on. */
+    /** From now on, the main process hears what lies over the website. */
     watch(): void {
       if (watching) return;
       watching = new AbortController();
       watchOverlays(layout, watching.signal);
     },
-    /** Another view knows nothing of its place. */
+    /** To be called for another view, which doesn't know its place yet. */
     renew(): void {
       sentKey = '';
     },

@@ -22,7 +22,7 @@ export interface PreviewTask {
 export function createPreviewTask(signal?: AbortSignal): PreviewTask {
   const { promise: result, resolve } = Promise.withResolvers<Preview>();
   let pageLoad = 0;
-  /** It may overtake the answer that names its load. */
+  /** The state of a load that has overtaken the answer which names it. */
   let early: SiteViewState | undefined;
   const giveUp = () => settle({ shown: false });
   let timer = setTimeout(giveUp, TIMEOUT);

@@ -15,7 +15,7 @@ import { createSitePlace, type Panes } from './site-place.ts';
 import { createPreviewTask, type Preview, type PreviewTask } from './site-preview.ts';
 import { websiteUrl, websiteUrlOr } from './website-url.ts';
 
-/** What stands beside the website. Alone, it is followed by nothing. */
+/** What stands beside the website, and goes along with it. */
 export type SiteMode = 'website' | 'layer' | 'chat' | 'both';
 
 const RETRY_DELAY = 500;
@@ -33,13 +33,13 @@ export interface SiteView {
   normalizeURL(address: string): string;
   currentURL(): string;
   setMode(mode: SiteMode): void;
-  /** Stands in the website's place until there is a picture. */
+  /** The words that stand in the website's place until there is a picture. */
   note(): string;
   take(state: SiteViewState): void;
 }
 
 const OPENING = 'Webseite wird im Windows-Browser geöffnet …';
-/** Stands where nothing of the website does. */
+/** The words for a website of which nothing can be seen. */
 const noteOf = ({ error, loading }: SiteViewState) => (error ? tAny(error) : loading ? t(OPENING) : '');
 
 async function arrange(action: WorkspaceRequest): Promise<void> {
@@ -55,9 +55,9 @@ function modeBeside(panes: readonly (PaneKind | null)[]): SiteMode {
 /** `ratio` is the left side's share of the middle. */
 export function createSiteView(redraw: () => void, ratio: () => number): SiteView {
   let siteState = NOTHING;
-  /** The main process runs a view for us. */
+  /** Whether the main process runs a view for this page. */
   let live = false;
-  /** While another address is asked for: what stands there, and stays when that one is refused. */
+  /** The website that stands there while another one is asked for. It stays if that one is refused. */
   let before: typeof NOTHING | undefined;
   let note = '';
   /** Every open and every close overtakes what was under way. */
@@ -69,7 +69,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
   let moved = false;
   let following = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
-  /** Alone for a moment, unless somebody writes in a pane that it would cover. */
+  /** Whether the website stands alone for a moment: not if somebody writes in a pane that it would cover. */
   const isPreview = () => preview !== undefined && previewWish?.hasWritten() === false;
   const place = createSitePlace({ isLive: () => live, isPreview, ratio });
   const { layout } = place;
@@ -131,7 +131,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       redraw();
       throw UserError.of(why);
     }
-    // Set while we waited.
+    // `take` may have set this while the answer was on its way.
     const sooner = early as SiteViewState | undefined;
     const state = sooner?.pageLoadId === reply.state.pageLoadId ? sooner : reply.state;
     accepted = reply.state.pageLoadId;
@@ -178,7 +178,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       throw UserError.of(tAny(reply.error || 'Für diese Adresse konnte keine Community-Ansicht geöffnet werden.'));
     }
     if (isStale()) return undefined;
-    // Somebody writes there by now: it goes along later, or stands behind its tabs.
+    // Somebody writes in the panes by now: the page's conversations come later, or stand behind their tabs.
     if (reply.behind) return previous === undefined ? undefined : wait();
     if (siteState.address !== address) {
       wait();
@@ -186,7 +186,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       return false;
     }
     siteState = { ...siteState, paired: address };
-    // Anyone who goes on in the website finds everything where it was: it lies under the pointer.
+    // No pane moves for anyone who goes on in the website: it lies under their pointer.
     if (previous !== undefined) return undefined;
     if (mode === 'layer') await arrange({ place: 'layer', position: 'left' });
     if (mode === 'chat') await arrange({ place: 'websites', position: 'right' });
@@ -216,7 +216,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     preview?.take(state);
     if (!live) return;
     if (!state.open) {
-      // It ended by itself: the address bar says why, and opens it anew.
+      // The view ended by itself: the address bar says why, and opens it anew.
       forgetAll();
       endPreview();
       tell(state);
@@ -227,7 +227,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     if (address !== siteState.address) moved = true;
     siteState = { ...siteState, address, loading: state.loading };
     if (state.pageLoadStatus === 'stayed' && siteState.mode === 'website') {
-      // Nothing has moved: what belongs to it stands beside it.
+      // Its reader has stayed on the page, whose conversations stand beside it already.
       siteState = { ...siteState, paired: address };
       moved = false;
     }
@@ -236,7 +236,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     void follow();
   }
 
-  /** Somebody tries the view without hands, or this page has loaded anew below the website: then all stands there. */
+  /** Opens what the main process names: the website below which this page has loaded anew, or that of a trial run. */
   async function start(): Promise<void> {
     const first = await request('site-view-start');
     if (!first.ok) return;
@@ -262,7 +262,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       endPreview();
       redraw();
     },
-    // One that was refused, or never came, is asked for again.
+    // A website that was refused, or never came, is asked for again.
     reload: () =>
       live ? request('site-view', { action: 'reload' }) : open(siteState.address, { mode: siteState.mode }),
     show,

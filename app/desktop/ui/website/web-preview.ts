@@ -18,7 +18,7 @@ export interface WebTarget {
   readonly frameURL?: string | undefined;
 }
 
-/** Only the host's own wrapper, and only for this website. */
+/** Accepts only the host's own wrapper, and only for this website. */
 function allowedTarget({ url, frameURL }: WebTarget): PreviewFrame | undefined {
   const site = URL.parse(url);
   const frame = frameURL ? URL.parse(frameURL, location.href) : null;
@@ -47,7 +47,7 @@ export function createWebPreview(redraw: () => void) {
   return {
     close,
     isOpen: () => current !== undefined,
-    /** It stays, behind the panes. */
+    /** Leaves the preview behind the panes. */
     finish(): void {
       if (!current) return;
       current.covered = true;

@@ -6,8 +6,8 @@ import { t } from '../../../page/texts.ts';
 import type { SiteView } from './site-view.ts';
 
 /**
- * The main process draws the website over it, and puts what takes its keys beside it (`data-website`): there it is read out,
- * and there Tab finds it.
+ * The main process draws the website over this stage, and puts the element that takes its keys beside it
+ * (`data-website`): there it is read out, and there Tab finds it.
  */
 export function siteStage(site: SiteView): TemplateResult {
   const address = site.currentURL();

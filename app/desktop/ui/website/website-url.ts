@@ -1,4 +1,4 @@
-// Website addresses: what somebody typed is made whole. Nothing on this machine or in its network is one.
+// Makes a website's address of what somebody typed. Nothing on this machine or in its network counts as a website.
 
 import { t } from '../../../page/texts.ts';
 import { isDottedIPv4 } from '../../../shared/addresses/hosts.ts';
@@ -25,7 +25,7 @@ export function websiteUrl(typed: string): string {
   return url.href;
 }
 
-/** For what a website says of itself: where that is no public address, another one stands. */
+/** The address that a website tells of itself, or `otherwise` where that is no public one. */
 export function websiteUrlOr(address: string, otherwise: string): string {
   try {
     return websiteUrl(address);
