@@ -10,7 +10,7 @@ import { accessible } from './pictures.ts';
 import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
-/** Every request, in order. */
+/** Notes every request of the page, in order. */
 function wireOf(page: Page): string[] {
   const seen: string[] = [];
   page.on('request', (request) => seen.push(`${request.method()} ${request.url()}`));
@@ -66,13 +66,13 @@ test('register in the browser, sign in to the app with a passkey, and become a v
   await small.waitForSelector('#account-method-passkey');
   assert.equal(await small.evaluate(() => typeof (globalThis as { shell?: unknown }).shell), 'undefined');
   await (await giveDevice(small)).learn(await device.passkeys());
-  // Its window goes once she is in, maybe before the click has ended.
+  // The passkey's window closes once she is in, maybe before the click has ended.
   await small.click('#account-method-passkey').catch(() => {});
   await page.locator('#account-open', { hasText: 'Konto · Mira' }).waitFor();
   await until(() => small.isClosed());
   await isReadBy(page, 'Mira');
 
-  // All that went over the wire: what the page needs, and never what lets anybody in.
+  // Only what the page needs went over the wire, and never what lets anybody in.
   const files = own.map((line) => line.replace(/\?(?:mode=passkey&desktop=[0-9a-f]{48}|[0-9a-f]{16})$/, ''));
   const site = 'https://tivora.example';
   const allowed = ['GET konto.html', 'GET konto.css', 'GET konto.js', 'GET icon.png', 'POST auth.php'];
@@ -86,7 +86,7 @@ test('register in the browser, sign in to the app with a passkey, and become a v
   await becomeMember(app);
   await call(page, 'open-community', true);
   await call(page, 'send-community-message', 'Guten Morgen');
-  // As everybody else sees it. The page says it once it has loaded anew.
+  // As a guest she reads her message like everybody else, once the page has loaded anew.
   await page.click('#account-open');
   await page.click('#account-logout');
   await page.locator('#toast', { hasText: 'abgemeldet' }).waitFor();

@@ -29,7 +29,7 @@ export const PERSONAL_DATA: PersonalData = {
   country: '',
 };
 
-/** Its password is checked in no time. */
+/** Lays an account. Its password is sealed so lightly that checking it takes no time. */
 export async function layAccount(
   { accounts, levels }: Pick<ProductServer, 'accounts' | 'levels'>,
   username: string,
@@ -75,7 +75,7 @@ export const mailedCode = (
 /** Asks a running server as this account, without an app around it. */
 export const askAs = (server: ProductServer, id: string) => askWith(server.mapping, server.accounts.signIn(id).token);
 
-/** The same with a sign-in from before, also of a server in another process. */
+/** Asks with a sign-in that is there already, also a server in another process. */
 export function askWith(mapping: HostMapping, token: string) {
   const fetch = createFetch(mapping);
   const headers = { Authorization: `Bearer ${token}` };

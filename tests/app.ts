@@ -29,8 +29,8 @@ export const call = (page: Page, name: RequestName, value?: unknown): Promise<un
   page.evaluate(([what, with_]) => window.Tivora.call(what as string, with_), [name, value]);
 export const state = (page: Page): Promise<AppState> => call(page, 'state') as Promise<AppState>;
 /**
- * Once the page is there that belongs to them, or to a guest. The one before shows their name for a moment, too, and
- * then goes with all that was done in it; but it gets no state any more.
+ * Waits for the page of this member, or of a guest. The last page shows their name for a moment, too, and then goes
+ * with all that was done in it; but it gets no state any more.
  */
 export const isReadBy = (page: Page, username?: string): Promise<unknown> =>
   until(async () => {
@@ -45,7 +45,7 @@ export interface StartOptions {
   readonly language?: string;
   /** With real windows on the screen that `DISPLAY` names. */
   readonly screen?: boolean;
-  /** Programs that stand before the system's own. */
+  /** A folder with programs that come before the system's own. */
   readonly programs?: string;
   /** Another installation's pages. */
   readonly pages?: string;
@@ -56,11 +56,11 @@ function portOf(dataDir: string): string | undefined {
   try {
     return readFileSync(portFile(dataDir), 'utf8').split('\n')[0];
   } catch {
-    // It comes and goes with the browser.
+    // The file comes and goes with the browser.
     return undefined;
   }
 }
-/** The browser before is gone, and the next one not there yet. */
+/** To be called between two browsers, so that nobody looks for the last one. */
 export const forgetBrowser = (dataDir: string): void => rmSync(portFile(dataDir), { force: true });
 
 /** The bare process; a second start ends by itself. */
@@ -92,7 +92,7 @@ export async function startApp(options: StartOptions): Promise<RunningApp> {
   forgetBrowser(dataDir);
   const { child } = await runApp(options);
   const page = await connect(dataDir).catch((error) => {
-    // Nobody else knows of it, and the test would wait for its end.
+    // Nobody else would end this process, and the test would wait for it.
     child.kill('SIGKILL');
     throw error;
   });

@@ -2,7 +2,7 @@
 import type { Frame, Locator, Page } from 'playwright-core';
 import { until } from './waiting.ts';
 
-/** Measured once it has come to rest: rows that were out of sight only guess their height until they are drawn. */
+/** Measures what has come to rest: rows that were out of sight only guess their height until they are drawn. */
 export async function atRest<Measure extends string | number | undefined>(
   page: Page | Frame,
   measure: () => Promise<Measure>,
@@ -18,7 +18,7 @@ export async function atRest<Measure extends string | number | undefined>(
   return before;
 }
 
-/** The pointer stands there, and the page has heard of it: that comes with its next frame. */
+/** Puts the pointer there, and waits until the page has heard of it, which comes with its next frame. */
 export async function rest(on: Locator): Promise<void> {
   await on.hover();
   await on.and(on.page().locator(':hover')).waitFor();

@@ -30,7 +30,7 @@ function gif(text: string): Buffer {
   return bytes;
 }
 
-/** A process of its own. */
+/** Starts a server in a process of its own, which can be killed. */
 async function startServerProcess(t: TestContext, dataDir: string) {
   const args = ['product-server/main.ts', '--data', dataDir, ...ROLES.flatMap((role) => ['--role', role])];
   const server = spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] });

@@ -48,7 +48,7 @@ test('whoever writes beside their browser keeps chat, cursor and words, whatever
       return isSo(browsers.filter(({ id }) => id !== 'manual').flatMap(({ tabs }) => tabs.map(({ url }) => url)));
     });
   let written = '';
-  /** As people type, with what they have written before still there. */
+  /** Types as people do, and finds what was written before still there. */
   async function write(page: Page, words: string): Promise<void> {
     await page.keyboard.type(words, { delay: 30 });
     written += words;
@@ -111,7 +111,7 @@ test('whoever writes beside their browser keeps chat, cursor and words, whatever
   await until(async () => (await state(app.page)).browserFollowTarget === null);
   await isBeside('eins');
 
-  // In a window of its own, the chat is as safe.
+  // The chat is as safe in a window of its own.
   await call(app.page, 'workspace', { detach: 'websites', enabled: true });
   const own = await app.window('websites');
   await own.locator('#message:enabled').click();

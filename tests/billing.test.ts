@@ -40,7 +40,7 @@ test('somebody who pays is verified, leaves by the public form, and gets the mon
   await server.close();
   server = await startProductServer({ dataDir, roles: ['Tomek=admin'] });
   assert.equal((await send(url, '')).status, 200);
-  // Her bank is asked, and that ends again.
+  // Mira disputes the payment at her bank, and that ends again.
   for (const press of ['dispute', 'end']) {
     await send(url, `press=${press}`);
     const { attention } = await overview();

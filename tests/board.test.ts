@@ -86,7 +86,7 @@ test('a page’s board is read, arranged, discussed and watched', async (t) => {
   }
   await accessible(app.page);
 
-  // By keyboard alone.
+  // From here on, Mira uses the keyboard alone.
   await layer().getByRole('button', { name: 'Bewertungen ausblenden' }).press('Enter');
   await layer().getByText('1 ausgeblendetes Modul verwalten').waitFor();
   await layer().getByRole('button', { name: 'Um 3:12 Uhr beginnt der Kernschatten', exact: true }).press('Enter');

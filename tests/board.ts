@@ -104,7 +104,7 @@ export function boardServer() {
     /** The names of all questions, in order. */
     asked,
     changed: () => revision++,
-    /** On another device. */
+    /** Arranges the board as another device would. */
     arrange(next: LayerLayout | null) {
       layout = next;
     },

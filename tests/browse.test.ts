@@ -30,7 +30,7 @@ const page = (title: string) => `<!doctype html><html lang="de"><title>${title}<
 <a href="/popup" target="_blank">In neuem Fenster</a>
 <h1>${title}</h1><p>Drei Paar im Vergleich: eines für den Alltag, eines fürs Geröll und eines für nasse Wege.</p>`;
 
-/** When these pages hang: as somebody leaves, and soon after they are there. The second tells it first. */
+/** Pages that hang: one as somebody leaves it, one soon after it is there. The second one says so first. */
 const HANGS: Readonly<Record<string, string>> = {
   '/geht-nicht': 'onbeforeunload = () => { for (;;); }',
   '/steht': `onload = () => setTimeout(() => {
@@ -76,7 +76,7 @@ test('a website is entered, read with and without its conversations, and leaves 
       return shown.join() === wanted;
     });
   let zoom = 1;
-  /** No website is drawn smaller than nine tenths, and all grow with the window's own zoom. It goes on under a chat. */
+  /** The website's place and size: at least nine tenths, times the window's zoom. It goes on under a chat. */
   const place = async () => {
     const stage = await window.locator('#site-browser-stage').boundingBox();
     assert.ok(stage);
@@ -109,7 +109,7 @@ test('a website is entered, read with and without its conversations, and leaves 
         await window.keyboard.press('Control+a');
         await window.keyboard.insertText(word);
         await arrived(`/typed?${word}`);
-        // Its picture comes a moment later.
+        // The website's picture comes a moment later.
         if (!isWholeRun) await window.waitForTimeout(800);
         await pictureOf(window, `browse-${name}-${width}-${zoom}`);
       }

@@ -55,11 +55,11 @@ test('a server that is away for a moment, and an answer that gets lost, keep nob
     await app.call('browser-sign-in', { mode: 'register' });
     const [address = ''] = app.opened;
     server.fail('/auth.php', { kind: 'status', status: 502, body: '<h1>Bad gateway</h1>' });
-    // It asks every few milliseconds here.
+    // In this test, the app asks every few milliseconds.
     await new Promise((done) => setTimeout(done, 200));
     server.fail('/auth.php', { kind: 'lost' });
     await approve(address).catch(() => {});
-    // One of the page, and one that the app hasn't heard of.
+    // One sign-in is the page's, and of the other one the app hasn't heard.
     await until(() => signIn.mock.callCount() === 2);
     server.fail('/auth.php');
   });

@@ -14,17 +14,17 @@ const how = () => ({
   args: [...TEST_FLAGS, '--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream'],
 });
 
-/** To be closed, also when it is shared: its pages go then. */
+/** Opens a browser, which has to be closed even if it is shared: its pages go then. */
 export function openBrowser(): Promise<Browser> {
   const shared = process.env[SHARED]?.split(' ') ?? [];
   const address = shared[process.pid % shared.length];
   return address ? chromium.connect(address) : chromium.launch(how());
 }
 
-/** One alone has more to do than a single core can. */
+/** A single browser for all tests would have more to do than one core can. */
 const BROWSERS = 2;
 
-/** For all tests that this process starts from now on. They end with this process, however that ends. */
+/** Shares browsers among all tests that this process starts from now on. They end with it, however it ends. */
 export async function shareBrowsers(): Promise<() => Promise<void>> {
   const hosts = Array.from({ length: BROWSERS }, () =>
     spawn(process.execPath, [import.meta.filename], { stdio: ['pipe', 'pipe', 'inherit'] }),

@@ -220,11 +220,11 @@ test('whoever hides on a page stays hidden in its open Second Layer, also with t
   const { embeddedLayer, rooms } = await next.state();
   assert.deepEqual([embeddedLayer.active, embeddedLayer.chat?.connected], [true, false], 'after the next start');
   assert.ok(!rooms.some(({ url }) => url === SHOES.url));
-  // In its chat alone, too: nobody is there for some and hidden from others.
+  // Opening the chat alone shows them, too: nobody is there for some and hidden from others.
   await next.call('open-page', { url: SHOES.url, mode: 'chat' });
   await next.until(isSeen);
 
-  // Nor does a pause forget who has hidden in it, also while another Second Layer stands before that one.
+  // Neither does a pause forget who has hidden during it, even while another Second Layer stands in front.
   const another = await connect(next);
   const { key } = (await next.state()).layerWindows.find(({ url }) => url === SHOES.url) ?? {};
   await next.call('open-page', { url: SOCKS.url, mode: 'layer' });

@@ -14,13 +14,13 @@ const once = (shared: string, build: (folder: string) => Promise<string>) => {
   };
 };
 
-/** Of all tests. */
+/** Whether all tests run together. */
 export const isWholeRun = 'TIVORA_TEST_PAGES' in process.env;
 
 export const pages = once('TIVORA_TEST_PAGES', buildPages);
 export const webPages = once('TIVORA_TEST_WEB', buildWeb);
 
-/** For all tests that this process starts from now on. The folders go with it. */
+/** Shares the built pages with all tests that this process starts from now on. The folders go with it. */
 export async function sharePages(): Promise<void> {
   const [app, web] = await Promise.all([pages(), webPages()]);
   Object.assign(process.env, { TIVORA_TEST_PAGES: app, TIVORA_TEST_WEB: web });

@@ -26,7 +26,7 @@ export interface ChromiumOptions {
 export async function browseChromium(t: TestContext, { port, mapping, extension }: ChromiumOptions) {
   const folder = mkdtempSync(join(tmpdir(), 'extension-'));
   const path = extension ?? join(await buildExtension(join(folder, 'built'), port), 'chromium');
-  // As in the oldest browser that the manifest admits.
+  // The oldest browser that the manifest admits has no `URL.parse`.
   for (const script of ['background.js', 'popup.js', 'web-bridge.js']) {
     const file = join(path, script);
     writeFileSync(file, `delete URL.parse;\n${readFileSync(file, 'utf8')}`);
@@ -38,7 +38,7 @@ export async function browseChromium(t: TestContext, { port, mapping, extension 
       ...TEST_FLAGS,
       `--disable-extensions-except=${path}`,
       `--load-extension=${path}`,
-      // Nothing outside this machine.
+      // The browser reaches nothing outside this machine.
       `${rules},MAP * ~NOTFOUND,EXCLUDE 127.0.0.1`,
       ...trust,
     ],
@@ -47,7 +47,7 @@ export async function browseChromium(t: TestContext, { port, mapping, extension 
     await context.close();
     rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   });
-  // The first one speaks for all.
+  // Patience with the first page holds for all that open later.
   context.pages().forEach(patient);
   if (!mapping) {
     const page = { contentType: 'text/html', body: '<title>Seite</title>' };
@@ -101,7 +101,7 @@ export async function asDeveloper(context: BrowserContext): Promise<Page> {
   return extensions;
 }
 
-/** In each language, as high as it is. */
+/** Takes a picture of the popup in each language, as high as it is. */
 export async function popupPictures(popup: Page, name: string): Promise<void> {
   // The popup is behind another tab here, where Playwright's own pictures take a second each.
   const devtools = await popup.context().newCDPSession(popup);

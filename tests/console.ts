@@ -44,9 +44,9 @@ export interface ConsoleContent {
 
 export interface AloneConsole {
   readonly page: Page;
-  /** Without what the frame asks by itself. */
+  /** The requests, without those that the page's frame makes by itself. */
   readonly asked: (readonly [action: string, fields: Fields])[];
-  /** From now on. Those of the host have its names: `state`, `profile` … */
+  /** The answers from now on. Those of the host have the names of its calls: `state`, `profile` … */
   readonly answers: Record<string, Answer>;
   close(): Promise<void>;
 }

@@ -74,7 +74,7 @@ test('an administrator sets up the second factor, is asked again after eight hou
   const address = new URL(readQr(await until(() => picture(guarded).catch(() => undefined))));
   assert.equal(decodeURIComponent(address.pathname), '/Tivora:Control Room Mira');
   const code = () => {
-    // Each counts once.
+    // Each code counts once, so the clock goes on to the next one.
     ahead += 30_000;
     return authenticatorCode(address.searchParams.get('secret') ?? '', clock.now());
   };
@@ -165,7 +165,7 @@ test('an administrator sets up the second factor, is asked again after eight hou
   await keepOut(next, 'Paula');
   assert.equal(await next.inputValue('[name=reason]'), 'Noch nicht fertig');
 
-  // They also wait where she closes the window by mistake.
+  // Her words also wait if she closes the window by mistake.
   await next.fill('[name=reason]', 'Werbung, und');
   await next.close({ runBeforeUnload: true });
   await until(() => next.isClosed());

@@ -11,7 +11,7 @@ interface Told {
   readonly wrapped?: GenericSchema;
   readonly options?: readonly unknown[];
   readonly literal?: unknown;
-  /** Itself, and what its values have to be like. */
+  /** The schema itself, and the rules for its values. */
   readonly pipe?: readonly Rule[];
 }
 interface Rule {

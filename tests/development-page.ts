@@ -11,7 +11,7 @@ export interface DevelopmentAlone extends AloneConsole {
   progress: PublicationProgress | undefined;
   sent(action: string): readonly Readonly<Record<string, unknown>>[];
   press(name: string): Promise<void>;
-  /** Before it is time for it. */
+  /** Lets the page ask at once, before it is time for that. */
   poll(): Promise<void>;
 }
 

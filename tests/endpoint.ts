@@ -14,7 +14,7 @@ export type Answer = Readonly<Record<string, unknown>> & { readonly status: numb
 export interface LoneEndpoint<Action extends string> extends Ground {
   readonly letters: readonly OutgoingMail[];
   ask(action: Action, fields?: object, token?: unknown): Promise<Answer>;
-  /** The same from another network. */
+  /** Asks from another network. */
   askFrom(sender: string): LoneEndpoint<Action>['ask'];
   pass(time: number): void;
   /** The code of the newest mail. */

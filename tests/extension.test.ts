@@ -18,7 +18,7 @@ import { meet } from './meeting.ts';
 import { accessible } from './pictures.ts';
 import { until } from './waiting.ts';
 
-/** As people have them open. */
+/** Private addresses that people have open. */
 const PERSONAL = [
   'https://mail.google.com/mail/u/0/#inbox/FMfc',
   'https://outlook.live.com/mail/0/',

@@ -29,7 +29,7 @@ test('a picture for a draft shows to its owner alone, and comes back as it was',
   const stored = (await call(page, 'upload', draft)) as { readonly file: string };
   assert.partialDeepStrictEqual(stored, { ok: true, mime: 'image/png', name: 'icon.png' });
 
-  /** As a picture that shows, and as a script reads it. */
+  /** Looks at a file in two ways: as a picture that shows, and as a script reads it. */
   const look = (file: string) =>
     page.evaluate(async (id) => {
       const picture = new Image();

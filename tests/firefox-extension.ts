@@ -17,7 +17,7 @@ import { buildExtension } from '../tools/build-extension.ts';
 import { onPath } from '../tools/system-packages.ts';
 import { until } from './waiting.ts';
 
-/** Leads Firefox to the mapped hosts, and nowhere else. Its port. */
+/** Lays a proxy that leads Firefox to the mapped hosts and nowhere else, and gives its port. */
 export async function proxyTo(t: TestContext, mapping: HostMapping): Promise<number> {
   const sockets = new Set<Socket>();
   const proxy = createServer((_, response) => response.writeHead(404).end());
@@ -131,7 +131,7 @@ export async function browseFirefox(
     await go(context, url);
     return context;
   };
-  /** Gives the text that comes out. */
+  /** Runs a script in a page, and gives its result as text. */
   async function run(context: unknown, expression: string): Promise<string> {
     const how = { target: { context }, awaitPromise: true };
     const { result } = await command('script.evaluate', { expression, ...how });

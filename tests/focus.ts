@@ -1,12 +1,12 @@
 // Somebody who works by keyboard alone, and hears where they are:
-//   const hears = await listenTo(page);     await hears()  →  'button Abbrechen'
+//   const { focused } = await workByKeyboard(page);     await focused()  →  'button Abbrechen'
 import type { CDPSession, Page } from 'playwright-core';
 import { until } from './waiting.ts';
 
 type Frames = { readonly frame: { readonly id: string }; readonly childFrames?: readonly Frames[] };
 const idsIn = ({ frame, childFrames = [] }: Frames): string[] => [frame.id, ...childFrames.flatMap(idsIn)];
 
-/** As a screen reader would tell it, also within frames, and in what the page's scripts can't see. */
+/** The focus as a screen reader tells it, also within frames, and in what the page's scripts can't see. */
 async function focusedIn(devtools: CDPSession): Promise<string> {
   const { frameTree } = await devtools.send('Page.getFrameTree');
   let found = '';

@@ -9,12 +9,12 @@ import { layerFor } from '../app/shared/layers/second-layer.ts';
 export interface HeavySender {
   readonly door: Door;
   readonly port: number;
-  /** Of a member. */
+  /** The token of a member. */
   readonly token: string;
 }
 
 const { door, port, token } = (workerData ?? {}) as HeavySender;
-/** Others come from another address. */
+/** This sender has an address of its own: the people who are measured come from others. */
 const place = { port, host: '127.0.0.1', localAddress: '127.0.0.3', rejectUnauthorized: false };
 const AT_ONCE = 60;
 const agent = new https.Agent({ keepAlive: true, maxSockets: AT_ONCE });
@@ -34,7 +34,7 @@ function ask(path: string, body: string | Buffer, headers: Readonly<Record<strin
 const member = { Authorization: `Bearer ${token}` };
 const json = (action: string, fields: object) => JSON.stringify({ action, anonymous: false, ...fields });
 
-/** So many at a time, each again as soon as it is answered. */
+/** Keeps `AT_ONCE` requests under way, each sent again as soon as it is answered. */
 async function always(send: (number: number) => Promise<string>): Promise<void> {
   const goOn = async (number: number) => {
     for (;;) {
@@ -45,7 +45,7 @@ async function always(send: (number: number) => Promise<string>): Promise<void> 
   await Promise.all(Array.from({ length: AT_ONCE }, (_, number) => goOn(number)));
 }
 
-/** Nobody remembers what such an address is called. */
+/** A long address of its own for each number, so that the server can't have remembered it. */
 const address = (number: number, length: number) => `https://shop${number}.example/${'schuhe/'.repeat(length / 7)}`;
 const random = (length: number) => Buffer.from(crypto.getRandomValues(new Uint8Array(length / 2))).toString('hex');
 

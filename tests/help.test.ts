@@ -13,7 +13,7 @@ import { askFrom } from './saved-pages.ts';
 import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
-/** In place of the program that opens files here: it notes which. */
+/** Takes the place of the program that opens files here, and notes which file it was. */
 function openerIn(folder: string): () => string {
   const program = join(folder, 'xdg-open');
   const seen = join(folder, 'opened');

@@ -29,7 +29,7 @@ const script = (file: string, ...lines: readonly string[]) =>
 
 export async function createInstallation(mapping: HostMapping): Promise<Installation> {
   mkdirSync('build', { recursive: true });
-  // Below the checkout, where the program finds its packages.
+  // The folder lies below the checkout, where the program finds its packages.
   const folder = mkdtempSync(resolve('build/installation-'));
   const place = (name: string) => join(folder, name);
   const [starter, dataDir, updates] = [place('tivora.exe'), place('profile'), place('profile/updates')];
@@ -49,7 +49,7 @@ export async function createInstallation(mapping: HostMapping): Promise<Installa
     TIVORA_PAGES: place('pages'),
     TIVORA_DATA_DIR: dataDir,
     TIVORA_HOSTS: place('hosts.json'),
-    // What it tells the desktop stays in here.
+    // What the app tells the desktop stays in this folder.
     XDG_CONFIG_HOME: place('config'),
     XDG_DATA_HOME: place('data'),
     LANGUAGE: 'de',

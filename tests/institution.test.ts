@@ -70,7 +70,7 @@ test('somebody registers for an institution, with a proposed address, and invite
   await accessible(mira);
   await mira.keyboard.press('Enter');
   await mira.waitForSelector('#account-code:focus');
-  // A phone does it by itself while she looks into her mail.
+  // A phone may load the page anew by itself while she looks into her mail.
   await mira.reload();
   await mira.waitForSelector('#account-code:focus');
   assert.equal(await mira.inputValue('#account-email'), email);

@@ -20,7 +20,7 @@ async function openLayer(app: MemoryApp, url: string, title = ''): Promise<void>
   assert.deepEqual(await app.call('open-layer', { url, title }), { ok: true });
 }
 
-/** Out of the main window: gives the layer's own. */
+/** Takes the layer out of the main window, and gives its own window. */
 async function detach(app: MemoryApp): Promise<RecordedWindow> {
   const { length } = windowsOf(app);
   assert.deepEqual(await app.call('workspace', { layerPlacement: 'window' }), { ok: true });

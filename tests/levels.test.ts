@@ -58,7 +58,7 @@ for (const scale of ['100 %', '150 %']) {
     // Enlarged, the window has room for one of the two.
     await page.click(scale === '150 %' ? '[data-page-mode=layer]' : '#workspace-reset');
     const layer = page.frameLocator('.layer-frame');
-    // By key: the test's own pointer misses what lies in an enlarged frame.
+    // Buttons are pressed by key, because the test's pointer misses what lies in an enlarged frame.
     const pressThere = (name: string) => layer.getByRole('button', { name, exact: true }).first().press('Enter');
     await pressThere('Beitrag zu dieser Seite schreiben');
     await layer.getByLabel('Titel', { exact: true }).fill('Wer schaut zu?');
@@ -69,7 +69,7 @@ for (const scale of ['100 %', '150 %']) {
     assert.deepEqual((await onLaptop('xp-state', {})).pending, [1]);
 
     const celebration = page.getByRole('dialog', { name: 'Stufe 1 · Seitenentdecker' });
-    // As when she comes back to the window.
+    // The celebration comes when she turns back to the window.
     await until(async () => {
       await page.evaluate(() => {
         (document.activeElement as HTMLElement | null)?.blur();

@@ -56,7 +56,7 @@ test('in a minute nobody is looked up, and a site still reaches whom it wants', 
     );
     return [...new Set(hosts)];
   });
-  // The one of the windows, and that of the site: what they want is on this machine, and has no name.
+  // There are two browsers, for the windows and for the site. What they want is on this machine, and has no name.
   assert.deepEqual(browsers, [['127.0.0.1'], ['127.0.0.1']]);
   const [{ traceEvents }] = recorded(folder, 'app-*.json');
   assert.deepEqual(

@@ -3,7 +3,7 @@ import assert from 'node:assert/strict';
 import type { RunningApp } from './app.ts';
 import { openedByApp } from './own-browser.ts';
 
-/** The provider's page, where only the button confirms anything. */
+/** Presses the button on the provider's page, which alone confirms anything. */
 async function confirm(dataDir: string, host: string, button: string): Promise<void> {
   const page = await openedByApp(dataDir, new RegExp(`^https://${host}/`));
   await page.getByRole('button', { name: button }).click();

@@ -39,9 +39,9 @@ export interface MemoryApp {
   readonly opened: readonly string[];
   /** With which arguments it started itself anew. */
   readonly restarts: readonly (readonly string[])[];
-  /** Something fails, and nobody catches it. */
+  /** Lets something fail that nobody catches. */
   readonly failures: Failures;
-  /** Somebody starts the app that runs already. */
+  /** Starts the app while it runs already. */
   startAgain(args: readonly string[]): void;
   /** The orderly end. */
   quit(): Promise<number>;
@@ -63,7 +63,7 @@ export interface MemoryOptions {
 
 const INSTALLATION = { installed: true, starter: '/Tivora.exe', worker: '/worker', runner: 'mono' } as const;
 
-/** For what the network waits for: between two questions to the server, only a moment passes. */
+/** Timers for which only a moment passes between two requests to the server. */
 const hurried: Timers = {
   after: (milliseconds, run) => timers.after(milliseconds / 100, run),
   every: (milliseconds, run) => timers.every(milliseconds / 100, run),
@@ -93,7 +93,7 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
   const realSystem = await desktop;
   const startParts = {
     options: asItWas(startOptions([...args, '--headless', '--bridge-port=0', '--relay-port=0']), dataDir),
-    // It is no part of anybody's desktop.
+    // An app in a test is no part of anybody's desktop.
     system: {
       ...withoutDesktop(realSystem, dataDir),
       folders: () => ({ ...realSystem.folders(), downloads: dataDir }),
@@ -121,7 +121,7 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
       ...(extensions ? { extensions } : {}),
     },
     clock: hurried,
-    // Its thread takes longer to come up than all the rest.
+    // The relay runs without its thread, which takes longer to come up than all the rest.
     openRelay: createRelay,
     usersBrowser: () => ({ knows: () => true, open: async (url) => void opened.push(url), close: async () => {} }),
     mapping: () => server.mapping,

@@ -32,7 +32,7 @@ test('a new version installs in the middle of a sentence, and one that fails lea
   const status = async (wanted: string) => until(async () => (await state(page)).update.status === wanted);
   const check = () => page.click('#updates-check');
 
-  // A notification of it leads there.
+  // A notification of the new version leads to the dialogue.
   await app.start('tivora://notify/?type=updates');
   await page.getByText('Der Hintergrunddownload wird bei der nächsten Prüfung erneut versucht.').waitFor();
   server.fail('/Tivora-Setup-1.9.1.exe');

@@ -8,7 +8,7 @@ import { MAKER_HOST } from '../app/shared/build-settings.ts';
 
 const MEASURED = 1500;
 
-/** In milliseconds. */
+/** How many milliseconds a newcomer waits for their first answer. */
 async function wait(port: number): Promise<number> {
   const from = performance.now();
   const headers = { Host: MAKER_HOST };
@@ -20,7 +20,7 @@ async function wait(port: number): Promise<number> {
   return performance.now() - from;
 }
 
-/** Newcomers don't wait until others were answered. Nine of ten waited no longer. */
+/** The time that nine of ten newcomers didn't exceed. None of them waits until the last one was answered. */
 export async function newcomersWait(port: number): Promise<number> {
   const all: Promise<number>[] = [];
   const until = performance.now() + MEASURED;

@@ -17,7 +17,7 @@ import { until, writtenIn } from './waiting.ts';
 test('a notice of the community chat brings back the hidden window, with that chat open', async (t) => {
   const screen = await openTestScreen();
   if (!screen) return t.skip('needs Xvfb, openbox and xdotool');
-  // In the place of the desktop's notification service: it keeps what it was given and waits for the click.
+  // This script plays the desktop's notification service: it keeps what it was given, and waits for the click.
   const programs = temporary();
   const [notificationFile, clickFile] = [join(programs, 'given'), join(programs, 'click')];
   const script = `#!/bin/sh\nprintf '%s\\n' "$@" > ${notificationFile}\nuntil [ -e ${clickFile} ]; do sleep 0.05; done\necho default\n`;

@@ -31,7 +31,7 @@ export async function publishAll(review: Page): Promise<void> {
 
 export async function isPublished(review: Page): Promise<void> {
   await review.getByText(/^Version .* ist veröffentlicht!$/).waitFor();
-  // Left alone, it goes by itself, maybe before the page has read the new state.
+  // Left alone, the message goes by itself, maybe before the page has read the new state.
   await review.getByRole('button', { name: 'Erfolgsmeldung schließen' }).click();
   await review.getByText('0 offene Änderungen').waitFor();
   assert.equal(await review.locator('.celebration').count(), 0, 'it is said once');

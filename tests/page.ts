@@ -17,14 +17,14 @@ export interface AlonePage {
   readonly page: Page;
   /** What the page asked for, in order. */
   readonly asked: (readonly [name: RequestName, value: unknown])[];
-  /** Answers from now on; the others say that they are done. */
+  /** The answers from now on. All other requests are told that they were done. */
   readonly answers: Partial<Record<RequestName, (value: never) => unknown>>;
   push(state: AppState): Promise<void>;
   /** News of the website view. */
   site(state: SiteViewState): Promise<void>;
   /** The main process leads somebody there, such as by a notification. */
   lead(target: LayerTarget): Promise<void>;
-  /** As while an update is handed over. */
+  /** Holds the page's input, as while an update is handed over. */
   holdInput(on: boolean): Promise<void>;
   /** The main process wants everything that is typed; the page tells it once it is saved. */
   saveDrafts(round: number): Promise<void>;
@@ -145,7 +145,7 @@ export async function openPage(first: AppState = someState(), web = false): Prom
       drafts: () => ({ ok: true, profile: 'guest', items: [] }),
       'site-view': () => ({ ok: false, native: false, error: 'Die native Webseitenansicht ist hier nicht verfügbar.' }),
       'site-view-start': () => ({ ok: false }),
-      // Its frame asks the server.
+      // The Second Layer's frame asks the server this way, and is refused.
       'layer-surface': () => ({ ok: false }),
     },
     push: (state) => page.evaluate((value) => (globalThis as unknown as Fake).fire(value), state),
@@ -159,7 +159,7 @@ export async function openPage(first: AppState = someState(), web = false): Prom
   };
   await page.exposeFunction('ask', (name: RequestName, asked: unknown) => {
     const value = withoutDraft(asked);
-    // It says and asks these by itself, whatever a test is about.
+    // The page sends these by itself, whatever a test is about.
     if (name === 'writing') return { ok: true };
     if (isRecord(value) && value.action === 'operator-message-poll') return { ok: false, status: 400 };
     alone.asked.push([name, value]);

@@ -1,7 +1,7 @@
 // Members who pay, laid by the server: nobody clicks them together.
 import type { MembershipStore } from '../product-server/membership/store.ts';
 
-/** For the first month. Gives the booking's id. */
+/** Lets an account pay for the first month, and gives the booking's id. */
 export const pay = ({ membership }: { readonly membership: MembershipStore }, account: string): string =>
   membership.contracts.begin(
     { account, institution: null, organization: null, provider: 'stripe', cents: 138 },

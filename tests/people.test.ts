@@ -11,7 +11,7 @@ const SHOES = `${SHOP}/schuhe`;
 const reads = (app: MemoryApp, ...wanted: readonly string[]) =>
   app.until(({ messages }) => messages.map(({ name, text }) => `${name}: ${text}`).join() === wanted.join());
 
-/** All of them on one page: gives its room. */
+/** Brings all of them to one page, and gives its room. */
 async function meet(serverUrl: string, ...apps: readonly MemoryApp[]) {
   for (const app of apps) {
     const { config } = await app.state();
@@ -51,7 +51,7 @@ for (const name of ['the relay', 'the product server'] as const) {
     // What is between them is gone for a moment: afterwards nothing is lost, and nothing counted twice.
     await jonas.call('add-page', `${SHOP}/socken`);
     if (name === 'the relay') {
-      // The first app had opened it for all.
+      // The first app had opened the relay for all.
       await zoe.quit();
       await mira.until(({ rooms }) => rooms.some(({ id, count }) => id === room.id && count === 2));
     } else {

@@ -20,14 +20,14 @@ export async function picture(
   }
 }
 
-/** As large as it is. A whole run takes none: nobody looks at them there, and they cost it a tenth of its time. */
+/** Takes a picture of the page as it is. A whole run takes none: nobody looks, and they cost a tenth of its time. */
 export async function pictureOf(page: Page, name: string): Promise<void> {
   if (isWholeRun) return;
   mkdirSync(SCREENS, { recursive: true });
   await page.screenshot({ path: `${SCREENS}/${name}.png`, animations: 'disabled' });
 }
 
-/** The whole page with its frames, or a part that has just opened. */
+/** Fails for barriers in the whole page with its frames, or in a part that has just opened. */
 export async function accessible(page: Page, part = 'html'): Promise<void> {
   const frames = part === 'html' ? page.frames() : [page.mainFrame()];
   assert.deepEqual((await Promise.all(frames.map((frame) => barriers(frame, part)))).flat(), []);
@@ -36,7 +36,7 @@ export async function accessible(page: Page, part = 'html'): Promise<void> {
 async function barriers(frame: Frame, part: string): Promise<string[]> {
   // Parts that are still to come are hidden, and nothing in their place can be pressed.
   await frame.waitForSelector('.board.coming', { state: 'detached' });
-  // Reading it takes as long as the check itself.
+  // The checker is loaded once into each frame, because reading it takes as long as the check itself.
   if (!(await frame.evaluate(() => 'axe' in globalThis))) await frame.evaluate(axe.source);
   return frame.evaluate(async (shown) => {
     // In the middle of a change between two designs, colours have a contrast that nobody sees. Waiting for its end might
@@ -51,7 +51,7 @@ async function barriers(frame: Frame, part: string): Promise<string[]> {
             timeline === document.timeline &&
             effect?.getComputedTiming().endTime !== Infinity,
         );
-    // Where one ends, those that inherit from it may only begin.
+    // When one animation ends, those of elements that inherit from it may only begin.
     for (let moving = passing(); moving.length > 0; moving = passing()) for (const each of moving) each.finish();
     // An open menu belongs to its button, not to a part of the page.
     const region = { enabled: !document.querySelector('[role=menu]:popover-open') };

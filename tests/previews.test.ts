@@ -17,7 +17,7 @@ const [CONSOLE] = CONSOLE_PLACES;
 /** Where an owner's cookie would do harm. */
 const GUARDED = [CONSOLE, '/review.php/api', '/auth.php', '/layers.php'];
 
-/** Each fails, or tells what it got hold of. */
+/** Each attempt fails, or tells what it got hold of. */
 const ATTACK = `
   const ask = { method: 'POST', credentials: 'include', headers: { 'X-Tivora-Browser': '1' }, body: '{"action":"me"}' };
   const publish = { method: 'POST', mode: 'no-cors', credentials: 'include', body: '{"action":"release-publish"}' };

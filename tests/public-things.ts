@@ -27,7 +27,7 @@ export async function openPublicPlace() {
   return { server, tokens, author, ask, make, things: thingsOf(server, author.id, make) };
 }
 
-/** Each gives its id. */
+/** Each function makes one thing, and gives its id. */
 function thingsOf(
   server: PublicServer,
   author: string,

@@ -32,7 +32,7 @@ export async function openPublishingRoom(t: { after(run: () => unknown): void })
   const mira = openReviewAlone(server).as(server.accounts.signIn(id).token);
   await mira.workspace();
 
-  /** As the page does it: with what it was told last. */
+  /** Acts as the page does: with what it was told last. */
   async function act(action: ReviewAction, fields: object = {}) {
     const { working, release } = (await mira.workspace()).workspace;
     const seen = { id: working?.id, digest: working?.digest, approvalRevision: release.approvalRevision };
@@ -67,7 +67,7 @@ export function killedAt(lastMoment: number) {
   const live = () => {
     if (++moment >= lastMoment) throw new Error('killed');
   };
-  // No power goes: what was written is there.
+  // The process dies, and not the machine: what was written is there.
   const io = { ...writing, fsyncSync: live };
   for (const name of ['openSync', 'writeSync', 'rmSync', 'mkdirSync'] as const)
     Object.assign(io, {

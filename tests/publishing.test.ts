@@ -35,7 +35,7 @@ test('wherever the line is cut, and whoever presses again, there is one post wit
     const lost = { ok: false, error: 'Keine Verbindung.' };
     const publishes = action === 'layer-request' && value.action === 'publish';
     if (publishes && cut === 'before') return lost;
-    // The file dialogue of an app without a screen.
+    // An app without a screen has no file dialogue, so the file comes with the request.
     const dropFile = { name: 'mond.png', type: 'image/png', bytes: new Uint8Array(PIXEL) };
     const given = action === 'upload' ? { action, value: { ...value, dropFile } } : asked;
     const reply = await app.call('layer-surface', given);

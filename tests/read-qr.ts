@@ -1,6 +1,6 @@
 // Reads a QR code as a phone would, from its modules: text in bytes, nothing damaged, versions 6 to 10 at level M.
 
-/** Of each version: how its data lies in blocks, and where its alignment marks stand. */
+/** How each version's data lies in blocks, and where its alignment marks stand. */
 const VERSIONS: Readonly<Record<number, { readonly blocks: readonly number[]; readonly marks: readonly number[] }>> = {
   6: { blocks: [27, 27, 27, 27], marks: [6, 34] },
   7: { blocks: [31, 31, 31, 31], marks: [6, 22, 38] },
@@ -27,7 +27,7 @@ export function readQr(modules: readonly (readonly boolean[])[]): string {
   if (!layout) throw new Error(`No QR code of ${size} modules`);
   const { blocks, marks } = layout;
   const at = (x: number, y: number) => modules[y]?.[x] === true;
-  // Three bits beside the upper left corner, themselves under a mask.
+  // Three bits beside the upper left corner name the mask. They lie under a mask themselves.
   const mask = MASKS[[2, 3, 4].reduce((sum, x) => sum * 2 + Number(at(x, 8)), 0) ^ 0b101] as (typeof MASKS)[number];
 
   const lastCorner = size - 7;
@@ -40,7 +40,7 @@ export function readQr(modules: readonly (readonly boolean[])[]): string {
     version > 6 && ((x < 6 && y > lastCorner - 5) || (y < 6 && x > lastCorner - 5));
   const isData = (x: number, y: number) => x !== 6 && y !== 6 && !isCorner(x, y) && !isMark(x, y) && !isVersion(x, y);
 
-  // In pairs of columns from the right, up and down in turn.
+  // The data runs in pairs of columns from the right, up and down in turn.
   const bits: boolean[] = [];
   for (let right = size - 1, up = true; right > 0; right -= 2, up = !up) {
     if (right === 6) right--;

@@ -18,11 +18,11 @@ import { temporary } from './temporary.ts';
 import { patient, until } from './waiting.ts';
 
 const ACCOUNT_PAGE = 'https://tivora.example/konto.html';
-/** Large enough to be copied for a while. */
+/** The pictures are large enough to be copied for a while. */
 const [PICTURES, SIZE] = [40, 2_000_000];
 
 test('what the owner has ticked is published once, and everybody sees it, whatever breaks meanwhile', async (t) => {
-  // It finds its pages from where it is started.
+  // The server finds its pages from where it is started.
   const [place, dataDir] = [temporary(), temporary()];
   const candidate = join(place, 'build/candidate');
   const [web, appPages] = await Promise.all([webPages(), pages()]);

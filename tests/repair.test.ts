@@ -32,11 +32,11 @@ interface Repair {
   readonly page: Page;
   readonly child: ChildProcess;
   readonly environment: object;
-  /** What it has among the temporary files. */
+  /** The folders that the repair has among the temporary files. */
   folders(): readonly string[];
 }
 
-/** As somebody does whose profiles lie where the system wants them. */
+/** Starts the app for somebody whose profiles lie where the system wants them. */
 const start = async (home: string, args: readonly string[], environment = {}): Promise<ChildProcess> =>
   spawn(process.execPath, ['app/desktop/main.ts', '--headless', ...PORTS, ...args], {
     stdio: ['ignore', 'inherit', 'inherit'],
@@ -51,11 +51,11 @@ const start = async (home: string, args: readonly string[], environment = {}): P
     },
   });
 
-/** The start that repairs, without a screen. */
+/** Starts the repair, without a screen. */
 async function startRepair(t: TestContext, home: string, more: object): Promise<Repair> {
   const temporaryFiles = join(home, `tmp-${Date.now()}`);
   mkdirSync(temporaryFiles);
-  // Where apps find each other, too.
+  // Apps find each other among the temporary files, so this one has a folder of its own for them.
   const environment = { TMPDIR: temporaryFiles, ...more };
   const child = await start(home, [], environment);
   t.after(() => void child.kill('SIGKILL'));
@@ -81,7 +81,7 @@ async function choose(page: Page, item: string): Promise<void> {
   await page.selectOption('select', value);
   const question = page.context().waitForEvent('page');
   await page.click('#use');
-  // Its window closes under the pointer.
+  // The question's window closes under the pointer.
   await (await question).click('button:first-child').catch(() => {});
 }
 
@@ -90,7 +90,7 @@ test('of two profiles one goes on, also when the repair is cut off while they mo
   const config = join(home, 'config');
   for (const name of ['Tivora', 'Brennquist']) await fill(t, join(config, name), name);
 
-  // Dies between the two folders.
+  // The repair dies between the moves of the two folders.
   const hook = `import fs from 'node:fs'; const { renameSync } = fs;
     fs.renameSync = (from, to) => {
       if (String(to).endsWith('originals/legacy')) process.kill(process.pid, 'SIGKILL');
@@ -138,7 +138,7 @@ test('of two profiles one goes on, also when the repair is cut off while they mo
   await gone;
 });
 
-/** With this button in the question that follows. While the app happens to look for updates, before or after it, it waits. */
+/** Presses this button in the question that follows. While the app looks for updates it refuses, and is asked again. */
 const restoreInterface = (app: MemoryApp, button: number) =>
   until(async () => {
     let refused = false;

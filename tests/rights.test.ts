@@ -18,7 +18,7 @@ test('an owner makes a moderator, takes a function from them, gives another by a
   const kerstin = await layAccount(server, 'Kerstin');
   const { token } = accounts.signIn(kerstin.id);
   const post = layContent(server, mira, 'https://falkengrat.example/', { title: 'Falkengrat', body: 'Heute früh' });
-  /** The real server's, for the account with this token. */
+  /** Opens the console with the real server's answers for the account with this token. */
   const openAs = async (token: string, page: ConsoleContent['page']) => {
     const answer = (action: string) => async (fields: object) => {
       const { status, ...reply } = await ask(action as keyof ServerActions, fields, token);
@@ -48,7 +48,7 @@ test('an owner makes a moderator, takes a function from them, gives another by a
   await edit();
   await page.getByLabel('Öffentliche Inhalte löschen · persönliche Ausnahme').selectOption('deny');
   await save();
-  // They had the question on their screen by then.
+  // Kerstin may have the question on her screen already, and is refused all the same.
   assert.equal((await ask('moderation-delete', { kind: 'content', id: post }, token)).status, 403);
   assert.deepEqual([await deletes(), server.layers.contents.find(post).author], [false, mira.id]);
 

@@ -16,7 +16,7 @@ async function signIn(app: MemoryApp, { email, password }: { readonly email: str
   await through(app, () => app.call('sign-in', { action: 'login', email, password }));
 }
 
-/** As somebody adds a page by hand, which stays without anything behind it. */
+/** Adds a page by hand, which stays without anything behind it. */
 const addByHand = (pages: SavedPages, url: string) =>
   pages.change(async ({ view, save }) => {
     const now = view();
@@ -123,7 +123,7 @@ test('a page that was removed once and is added again stands in the list, on eve
     return elsewhere.snapshot().removed.length === 0;
   });
 
-  // Removed on the other device, it is still among this one's pages when somebody adds it here.
+  // A page that was removed on the other device is still among this one's pages when somebody adds it here.
   await remove(elsewhere, beet);
   await pages.load();
   assert.ok(!addresses(pages).includes(beet));
@@ -154,7 +154,7 @@ test('a page that has just been removed on one device can be added on another, w
     return elsewhere.snapshot().removed.length === 0;
   });
 
-  // Removed there after that, it stays away.
+  // A page that is removed there after that stays away.
   const [rosen, kresse] = ['https://garten.example/rosen', 'https://garten.example/kresse'];
   for (const url of [rosen, kresse]) await addByHand(elsewhere, url);
   await app.call('add-page', rosen);

@@ -7,7 +7,7 @@ import { NO_ANSWER, UserError } from '../app/shared/user-error.ts';
 import type { MemoryApp } from './memory-app.ts';
 
 export interface Cut {
-  /** Nothing arrives, or the answers get lost. */
+  /** With `dead` nothing arrives, with `deaf` the answers get lost. */
   line: 'whole' | 'dead' | 'deaf';
 }
 

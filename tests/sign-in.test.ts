@@ -11,7 +11,7 @@ import { layAccount, mailedCode, PERSONAL_DATA } from './accounts.ts';
 import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
 import { until } from './waiting.ts';
 
-/** As it stands in the settings file, sealed. */
+/** The account's token, which stands sealed in the settings file. */
 function tokenOf({ dataDir }: MemoryApp): string {
   const { accountToken } = JSON.parse(readFileSync(join(dataDir, 'settings.json'), 'utf8'));
   return unsealValue(fileSecrets(dataDir), accountToken);
@@ -85,7 +85,7 @@ test('after a switch the app stands as a fresh start with this profile would', a
   const server = await openServer(t, 'shop.example');
   const { email, password } = await layAccount(server, 'Mira');
   let app = await openApp(t, { server });
-  /** Once the server has told everything. What it counts and publishes itself is nobody's profile. */
+  /** The state once the server has told everything, without what the server itself counts and publishes. */
   const settledState = async (of: MemoryApp) => {
     const { selfId, dashboardRevision, pluginVersionCatalog, expectedPluginVersion, ...state } = await of.until(
       (state) =>

@@ -29,7 +29,7 @@ test('settings that can’t be written keep nobody out', async (t) => {
   const app = await openApp(t, { server: await openServer(t), dataDir });
   assert.match((await app.state()).error, /^Die Einstellungen konnten nicht gespeichert werden/);
   await app.call('dismiss-error');
-  // It is saved with the next change, and that fails alike.
+  // The settings are saved with the next change, and that fails alike.
   await app.call('toggle-pause');
   assert.equal((await app.state()).error, '');
 });
@@ -49,7 +49,7 @@ test('a forgotten promise is written down; after an exception the app ends in or
   const [args = []] = app.restarts;
   assert.match(args.join(), /^--headless,--bridge-port=0,--relay-port=0,--failed-at=\d+$/);
 
-  // At once again: a program that starts it anew would do so for ever.
+  // The app fails at once again: if it started anew each time, it would do so for ever.
   const second = await openApp(t, { server, dataDir: app.dataDir, args });
   second.failures.thrown(new RangeError());
   await second.ended;
@@ -79,7 +79,7 @@ test('an app that nobody sees stays out of sight, with all its windows, until so
   first.failures.thrown(new RangeError());
   await first.ended;
 
-  // Started anew by itself, by an update, and by the computer.
+  // The app is started anew by itself, by an update, and by the computer.
   const { dataDir } = first;
   for (const args of [first.restarts[0] ?? [], ['--updated'], ['--hidden']]) {
     const app = await openApp(t, { server, dataDir, args });

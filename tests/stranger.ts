@@ -8,7 +8,7 @@ import { MAKER_HOST, PRODUCT_HOST } from '../app/shared/build-settings.ts';
 /** The people who are measured meanwhile have other addresses. */
 const place = { port: workerData?.port, host: '127.0.0.1', localAddress: '127.0.0.3' };
 
-/** So many at the same time, each again once the server has ended it. */
+/** Keeps so many connections open, each opened again once the server has ended it. */
 function connections(count: number, use: (socket: tls.TLSSocket) => unknown): void {
   for (let number = 0; number < count; number++) void connect();
   async function connect(): Promise<void> {
@@ -23,7 +23,7 @@ function connections(count: number, use: (socket: tls.TLSSocket) => unknown): vo
   }
 }
 
-/** Each piece by itself, until the server has enough. */
+/** Sends piece after piece, until the server has enough. */
 function inPieces(socket: tls.TLSSocket, piece: string): void {
   if (!socket.destroyed) socket.write(piece, () => inPieces(socket, piece));
 }

@@ -40,7 +40,7 @@ test('a release loads by itself, waits when it is put off, and is handed over on
   await app.call('defer-restart');
   assert.equal((await app.state()).update.status, 'deferred');
 
-  // Somebody puts another program in its place.
+  // Somebody puts another program in the installer's place.
   const staged = join(dataDir, 'updates', INSTALLER);
   writeFileSync(staged, randomBytes(bytes.length));
   assert.deepEqual(await app.call('install-update'), { ok: true });

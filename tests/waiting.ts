@@ -5,18 +5,18 @@ import type { Page } from 'playwright-core';
 /** On a busy machine anything may take its time. What waits so long has failed on every machine. */
 const TIMEOUT = 90_000;
 
-/** Its own patience is made for idle machines. */
+/** Lets a page wait as long as the tests do: its own patience is made for idle machines. */
 export function patient(page: Page): Page {
-  // Also for the pages that open beside it.
+  // This holds for the pages that open beside it, too.
   page.context().setDefaultTimeout(TIMEOUT);
   page.setDefaultTimeout(TIMEOUT);
   return page;
 }
 
-/** Until everything that is due by now has run. */
+/** Waits until everything that is due by now has run. */
 export const settled = (): Promise<unknown> => new Promise((done) => setImmediate(done));
 
-/** Until there is something to find. */
+/** Waits until there is something to find, and gives it. */
 export async function until<T>(find: () => T | undefined | false | Promise<T | undefined | false>): Promise<T> {
   for (const end = Date.now() + TIMEOUT; Date.now() < end; ) {
     const found = await find();
@@ -26,5 +26,5 @@ export async function until<T>(find: () => T | undefined | false | Promise<T | u
   throw new Error(`It never happened: ${find}`);
 }
 
-/** What another program writes into a file: the file is there a moment earlier. */
+/** Waits for what another program writes into a file, which is there a moment before its text. */
 export const writtenIn = (file: string): Promise<string> => until(() => existsSync(file) && readFileSync(file, 'utf8'));

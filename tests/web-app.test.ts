@@ -140,7 +140,7 @@ test('an unpacked extension takes the newer files that the app brought', async (
   await buildExtension(extension, port);
   const app = await openApp(t, { server, args: [`--bridge-port=${port}`], extensions: extension });
   const folder = join(app.dataDir, 'Browser-Erweiterungen', 'chromium');
-  // It copies them beside everything else that it does.
+  // The app copies the extension's files beside everything else that it does.
   const sizes = (path: string) =>
     readdirSync(path, { recursive: true }).map((file) => `${file} ${statSync(join(path, String(file))).size}`);
   const brought = sizes(join(extension, 'chromium')).sort().join();

@@ -35,7 +35,7 @@ async function signIn() {
 }
 </script>`;
 
-/** Beside the server's own pages. */
+/** Answers at the web app's address, and leaves all others to the server's own pages. */
 export const webApp = ({ url }: Request): Reply | undefined =>
   url.pathname === '/app/' ? { body: MARKUP, headers: { 'Content-Type': 'text/html' } } : undefined;
 
@@ -49,7 +49,7 @@ export interface Heard {
   }[];
 }
 
-/** Runs in the page, where its names are known. */
+/** Runs a script in the page, where its names are known. */
 export const inWebApp = <Result>(page: Page, script: string): Promise<Result> => page.evaluate(script);
 /** The last word of this kind. */
 export const lastHeard = (page: Page, action: string): Promise<Heard | undefined> =>

@@ -143,17 +143,17 @@ test('a website is read and typed into in the window, gets nothing else, and lea
         Promise.resolve(undefined),
       ),
   );
-  // Its window closes under the pointer.
+  // The question's window closes under the pointer.
   await question.click().catch(() => {});
   assert.equal(((await entering) as { error?: string }).error, 'Die Anmeldung wurde abgebrochen.');
   assert.equal((await view({ action: 'layout' })).title, 'Laden');
 
-  // In an enlarged page of ours it stands where it did.
+  // When our page is enlarged, the website stands where it did.
   await app.page.evaluate(() => document.documentElement.style.setProperty('zoom', '1.5'));
   await view({ action: 'open', url: 'https://hands.example/', pageZoom: 1.5 });
   await ready('Hände');
   const { mouse, keyboard } = app.page;
-  // It is laid out for less, and as much larger as our page is.
+  // The website is laid out for less room, and enlarged as much as our page is.
   const at = (x: number, y: number) => [bounds.x + x * 1.35, bounds.y + y * 1.35] as const;
   await mouse.click(...at(20, 250));
   await keyboard.type('12122026');

@@ -25,7 +25,7 @@ function slowSite() {
   };
 }
 
-/** At a person's pace. */
+/** Types at a person's pace. */
 const type = (page: Page, words: string) => page.keyboard.type(words, { delay: 40 });
 const cursor = (page: Page) =>
   page.evaluate(() => {
@@ -59,14 +59,14 @@ test('somebody who goes on writing while a slow page is confirmed keeps the pane
   for (const { id } of chatTabs) await call(page, 'chat-tab', { id, close: true });
   for (const { key } of layerWindows) await call(page, 'layer-tab', { key, close: true });
 
-  /** At its edge: where a pointer rests for a moment, the row's small buttons come up. */
+  /** Clicks at the row's edge: where a pointer rests for a moment, its small buttons come up. */
   const choose = (name: string) =>
     page
       .locator(`.room:has-text("${name}") > .go`)
       .first()
       .click({ position: { x: 4, y: 4 } });
   /**
-   * They ask for a page that takes its time, and go on at once in the field where they are. After five seconds the app
+   * Asks for a page that takes its time, and goes on at once in the field of this moment. After five seconds the app
    * opens the page unconfirmed, and on a busy machine a click that first looks for its field comes later.
    */
   async function goOnIn(field: Locator, ask: () => Promise<void>): Promise<() => void> {
