@@ -341,14 +341,17 @@ test('the app follows the browser, but never while somebody writes', async () =>
   await alone.page.click('#message');
   await alone.push(withList([], { browserFollowTarget: { ...target, key: 5 } }));
   await alone.page.evaluate(() => {
+    const place = document.createElement('div');
+    place.dataset.website = '';
     const website = Object.assign(document.createElement('div'), { id: 'website' });
     website.style.cssText = 'position: fixed; inset: 300px auto auto 500px; width: 99px; height: 99px; z-index: 9';
-    document.documentElement.append(website);
+    place.append(website);
+    document.documentElement.append(place);
   });
   await alone.page.click('#website');
   await until(() => requestsOf('stay-here').length === 1);
   assert.ok(!requestsOf('follow-browser').some((wish) => (wish as typeof target).key === 5));
-  await alone.page.evaluate(() => document.getElementById('website')?.remove());
+  await alone.page.evaluate(() => document.querySelector('html > [data-website]')?.remove());
 
   // Among many rows, that of the open page comes into sight, unless somebody uses the list.
   const far = (id: string) => row(99, `${SHOES}/${id}`, { pageId: id });
