@@ -7,12 +7,12 @@ import type { Language } from '../app/shared/texts/language.ts';
 import type { Text } from '../app/shared/texts/sources.ts';
 import { type Ground, type Member, ReadyJson, Refused, type Reply, type Request } from './endpoint.ts';
 import { languageAsked } from './language-asked.ts';
-import { cookieToken, forPage, isPage, refuseForeign, refuseForged } from './page-sign-in.ts';
+import { cookieToken, forPage, isPage, refuseForeignOrigin, refuseForged } from './page-sign-in.ts';
 
 export interface Caller<For extends Audience = Audience> {
   readonly member: For extends 'anybody' ? Member | undefined : Member;
   readonly token: string;
-  /** Where the request comes from. */
+  /** The network from which the request comes. */
   readonly network: string;
   /** The language of mails that the request causes. */
   readonly language: Language;
@@ -60,7 +60,7 @@ export function callerIn(
   memberOf: Ground['memberOf'],
   action = '',
 ): Pick<Caller, 'member' | 'token'> {
-  if (request.method === 'POST') refuseForeign(request);
+  if (request.method === 'POST') refuseForeignOrigin(request);
   const page = isPage(request);
   const token = page ? cookieToken(request) : bearerToken(request.headers);
   const member = token ? memberOf(token) : undefined;

@@ -10,9 +10,9 @@ import { lineOf, type NetworkOf } from './networks.ts';
 const MOST_OPEN = 8;
 
 /**
- * Node makes an error for each open request of a connection that ends. Their stack traces take longest, and nobody
- * reads them: so there are none until all listeners have heard of the end. That happens in one go, so no other error is
- * made in between.
+ * Ends a connection. Node makes an error for each of its open requests, and their stack traces, which nobody reads,
+ * take longest: so there are none until all listeners have heard of the end. That happens in one go, so no other error
+ * is made in between.
  */
 function end(socket: Socket): void {
   let before = 0;
@@ -143,7 +143,7 @@ export class Incoming extends http.IncomingMessage {
  */
 const MOST_OF_ONE = 16_000;
 
-/** So many files and connections may the process have open. */
+/** How many files and connections the process may have open. */
 function mostOpenFiles(): number {
   // The report would look up the names of all networks, too.
   const report = Object.assign(process.report, { excludeNetwork: true });

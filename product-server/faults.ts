@@ -18,7 +18,7 @@ export type Fault =
   /** A file comes whole, whatever part was asked for. */
   | { readonly kind: 'whole' }
   | { readonly kind: 'compressed' }
-  /** One byte more is announced than comes. */
+  /** The answer announces one byte more than comes. */
   | { readonly kind: 'too-long' };
 
 /** True when the fault was the whole answer. */

@@ -89,7 +89,7 @@ test('pressed again after a lost answer, and however late, it is there once, wit
     for (const request of [other, id('fedcb'.charAt(number)).replace(/^./, '0')]) await send('noch eins', request);
     assert.equal((await read()).length, before.length + 3, what);
     if (!change) continue;
-    // Its author goes on with it on two devices, and presses here again only then: nothing newer is lost.
+    // The author goes on with it on two devices, and presses here again only then: nothing newer is lost.
     const { since, ...edit } = change;
     for (const [text, status] of [
       ['vom Handy', 200],

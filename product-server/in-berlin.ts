@@ -1,4 +1,4 @@
-// Days and times as the server tells them to people in Germany: it may stand anywhere, with its clock set as there.
+// Days and times as the server tells them to people in Germany, wherever it stands itself.
 import { monthsAfter } from '../app/shared/months-after.ts';
 
 export const inBerlin = (options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat =>

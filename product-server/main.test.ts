@@ -37,7 +37,7 @@ test('killed at any moment, the server has kept every message that it answered f
           answered.filter((text) => !kept.has(text)),
           [],
         );
-      // As many as one person may write at once.
+      // One person may write so many at once.
       for (let count = 0; count < 12; count++) {
         const text = `${round} ${writer} ${count}`;
         const { ok } = await ask({ action: 'dispatch', session, message: { type: 'chat', room: GLOBAL_ROOM, text } });

@@ -21,13 +21,13 @@ export const tokenOf = (request: Pick<Request, 'headers'>): string =>
   request.headers.authorization?.replace(/^Bearer /, '') || cookieToken(request);
 
 /** Refuses whatever pages of others want: they have no business here. Apps tell no origin. */
-export function refuseForeign({ headers, host }: Pick<Request, 'headers' | 'host'>): void {
+export function refuseForeignOrigin({ headers, host }: Pick<Request, 'headers' | 'host'>): void {
   const { origin } = headers;
   if (origin !== undefined && origin !== `https://${host}`) throw new Refused('Ungültige Anfrage.', 403);
 }
 
-/** The word that is known to our own pages alone. */
-export const wordFor = (token: string) => createHmac('sha256', token).update('csrf').digest('hex');
+/** The token that only our own pages know. */
+export const csrfTokenOf = (token: string) => createHmac('sha256', token).update('csrf').digest('hex');
 
 /** Somebody who guesses doesn't learn from the time how much of it was right. */
 export function isSame(given: string | undefined, expected: string): boolean {
@@ -36,7 +36,7 @@ export function isSame(given: string | undefined, expected: string): boolean {
 }
 
 export function refuseForged({ headers }: Pick<Request, 'headers'>, token: string, header = 'X-Tivora-CSRF'): void {
-  if (!isSame(headers[header.toLowerCase()], wordFor(token))) throw new Refused(SIGN_IN_CHANGED, 403);
+  if (!isSame(headers[header.toLowerCase()], csrfTokenOf(token))) throw new Refused(SIGN_IN_CHANGED, 403);
 }
 
 const cookie = (value: string, seconds: number): Readonly<Record<string, string>> => ({
@@ -57,6 +57,6 @@ export function forPage(
   const { token, ...told } = out;
   if (typeof token === 'string') return { out: told, headers: signInCookie(token, settings) };
   // The cookie lives on as long as it is used.
-  if (action === 'me') return { out: { ...told, csrf: wordFor(before) }, headers: signInCookie(before, settings) };
+  if (action === 'me') return { out: { ...told, csrf: csrfTokenOf(before) }, headers: signInCookie(before, settings) };
   return { out: told, headers: before && !memberOf(before) ? cookie('', 0) : {} };
 }

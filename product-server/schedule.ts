@@ -5,8 +5,8 @@
 import type { BackgroundWork } from './background-work.ts';
 
 export interface Schedule extends BackgroundWork {
-  /** How the last round went. */
-  readonly last: { readonly ok: boolean /** In milliseconds. */; readonly at: number | null };
+  /** How the last round went; `at` is in milliseconds. */
+  readonly last: { readonly ok: boolean; readonly at: number | null };
   /** Works now, and once a minute from then on. */
   begin(): void;
   /** To be called when something came. */

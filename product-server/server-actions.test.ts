@@ -112,7 +112,7 @@ test('somebody shows only where they want to, and for half a minute', async () =
     [() => server.pass(30_000), [0, 0]],
     [() => tell(), [1, 1]],
     [() => mode(true), [0, 0]],
-    // It was under way when its sender went into hiding.
+    // This report was under way when its sender went into hiding.
     [() => tell(), [0, 0]],
     [() => mode(false), [0, 0]],
     [() => tell({ anonymous: true }), [0, 0]],
@@ -131,7 +131,7 @@ test('somebody shows only where they want to, and for half a minute', async () =
     // Their app pauses.
     [() => tell({ chatOnline: false, website: [], layer: [] }), [0, 0]],
     [() => tell(), [1, 1]],
-    // With all of them, or one: a new password somewhere, and a press on its own button.
+    // All sign-ins of the account end, as with a new password, or only one, as with a press in its app.
     [() => server.accounts.signOutEverywhere(id, {}), [0, 0]],
     [() => tellAnew(), [1, 1]],
     [() => server.accounts.signOut(server.accounts.signIn(id).token), [1, 1]],

@@ -55,7 +55,7 @@ async function client(name: string, key = name.charCodeAt(0).toString(16).padSta
   return { call, say, sync, heard, types };
 }
 
-/** Until the server ends the connection. Gives the status of its answer, if that came through. */
+/** Sends until the server ends the connection. Gives the status of its answer, if that came through. */
 async function sendWithoutEnd(port: number, host: string, path: string): Promise<number> {
   const socket = tls.connect({ port, rejectUnauthorized: false }).on('error', () => {});
   const closed = new Promise((done) => socket.once('close', done));

@@ -19,7 +19,7 @@ export interface Storage extends Pick<Ground, 'database' | 'read' | 'search' | '
  * What is deleted is gone from the file, too, and from all later backups. The query at the end opens what the others
  * only announce.
  */
-const HABITS = `PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON; PRAGMA secure_delete = ON;
+const PRAGMAS = `PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON; PRAGMA secure_delete = ON;
   SELECT count(*) FROM sqlite_schema`;
 /** Where one of these tables has a hole, people would hear that their sign-in has ended. */
 const ACCOUNTS = `SELECT integrity_check AS found FROM sqlite_schema JOIN pragma_integrity_check(name)
@@ -37,7 +37,7 @@ its place and remove ${name}-wal and ${name}-shm beside it. Only to begin anew, 
   }
 }
 
-/** For programs that can't go on without a server. */
+/** Ends a program that can't go on without a server. */
 export function endWithout(error: unknown): never {
   if (!(error instanceof UnusableDatabase || error instanceof FolderInUse)) throw error;
   console.error(error.message);
@@ -55,7 +55,7 @@ export function openStorage(file: string, sync?: SyncFile, inTurn: (ask: Ask) =>
   const database = new DatabaseSync(file);
   try {
     const hole = orUnusable(file, () => {
-      database.exec(HABITS);
+      database.exec(PRAGMAS);
       return database.prepare(ACCOUNTS).get()?.found;
     });
     if (hole !== undefined) throw new UnusableDatabase(file, hole);
@@ -146,7 +146,7 @@ function openWithoutSpace(file: string, reason: unknown): Storage {
   let database = new DatabaseSync(file);
   let standsIn = false;
   try {
-    database.exec(`PRAGMA locking_mode = EXCLUSIVE; ${HABITS}; PRAGMA synchronous = FULL`);
+    database.exec(`PRAGMA locking_mode = EXCLUSIVE; ${PRAGMAS}; PRAGMA synchronous = FULL`);
   } catch (error) {
     database.close();
     if (sizeOf(file) > 0) throw new UnusableDatabase(file, error);

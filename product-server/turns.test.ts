@@ -25,7 +25,7 @@ test('whoever has used least comes next, and those who use most still get an eig
   const requests = Array.from({ length: 100 }, () => ask('busy', 9));
   const others = Array.from({ length: 400 }, (_, number) => ask(`home ${number % 100}`, 1));
   await Promise.all([...requests, ...others]);
-  // All that came later, but for the share of those before them.
+  // Until the last of the others is done, the busy sender has had only its share.
   const until = done.findLastIndex((sender) => sender !== 'busy');
   const share = ((until + 1 - others.length) * 9) / others.length;
   assert.ok(share > 0.1 && share < 0.2, `${share}`);

@@ -8,7 +8,7 @@ import { REVIEW_API, type ReviewAction } from '../app/shared/console/review-acti
 import type { ReviewWorkspace } from '../app/shared/console/review-workspace.ts';
 import { openReview } from '../product-server/console/review/review-endpoint.ts';
 import { type Ground, Refused } from '../product-server/endpoint.ts';
-import { wordFor } from '../product-server/page-sign-in.ts';
+import { csrfTokenOf } from '../product-server/page-sign-in.ts';
 import type { Answer } from './endpoint.ts';
 
 export interface Reviewer {
@@ -33,7 +33,7 @@ export function openReviewAlone(ground: Ground): { as(token: string): Reviewer }
   return {
     as(token) {
       const cookie = { cookie: `__Host-tivora=${token}` };
-      const word = { 'x-tivora-review': wordFor(token) };
+      const word = { 'x-tivora-review': csrfTokenOf(token) };
       return {
         workspace: () => ask('GET', '?view=workspace', cookie),
         progress: () => ask('GET', '?view=progress', cookie),

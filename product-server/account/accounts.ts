@@ -164,7 +164,7 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
       const before = cachedAccounts.get(id);
       if (before) return before;
       const account = accountIn(byId.get(id));
-      // What is being changed may still be taken back.
+      // A change that is under way may still be taken back.
       if (account && !database.isTransaction) cachedAccounts.set(id, account);
       return account;
     },

@@ -33,7 +33,7 @@ const DAY = 86_400_000;
 const MESSAGE_LENGTH = 1000;
 const STOP_PAGE = '/einladungen-sperren.php';
 
-/** Of the invited people only a hash is kept, and the key in their mail. */
+/** Only a hash is kept of the invited people, and the key in their mail. */
 const STEPS = [
   `CREATE TABLE invitations (
     account TEXT NOT NULL, request TEXT NOT NULL, accepted INTEGER NOT NULL, skipped INTEGER NOT NULL, at INTEGER NOT NULL,

@@ -1,7 +1,7 @@
 // The common way to services of others that think for us.
 //
-// They are functions handed to the server's start, like `help`. Without one nothing is sent, and what needs it waits, or
-// does without. `ground.ai` has what every call needs:
+// These services are functions handed to the server's start, like `help`. Without one nothing is sent, and what needs
+// it waits, or does without. `ground.ai` has what every call needs:
 //
 //   const key = ai.keys.open('feedback');                 nothing while none is stored
 //   ai.uses.take([{ of: 'help', per: 'day', most: 100 }])
@@ -52,5 +52,8 @@ export interface OnceAccess extends Access {
   readonly call: string;
 }
 
-/** For services that are sure to have done nothing, and to take nothing for it. Any other failure leaves both open. */
+/**
+ * Thrown by services that are sure to have done nothing, and to take nothing for it. Any other failure leaves both
+ * open.
+ */
 export class NotDone extends Error {}

@@ -125,7 +125,7 @@ export function openBackups(
         }),
     });
     running = backup;
-    if (cancelRequested) backup.wish('stop');
+    if (cancelRequested) backup.command('stop');
     else note(id, { ...GOES_ON, state: 'running', phase: 'files' });
     const ending = await backup.ended;
     running = undefined;
@@ -141,7 +141,7 @@ export function openBackups(
     const job = active();
     if (!job) {
       if (eligible && (nextAt() ?? Number.POSITIVE_INFINITY) <= clock.now()) backups.start().catch(console.error);
-    } else if (running) running.wish(job.cancelRequested ? 'stop' : eligible ? 'go on' : 'rest');
+    } else if (running) running.command(job.cancelRequested ? 'stop' : eligible ? 'go on' : 'rest');
     else if (job.cancelRequested || eligible) void run(job);
     else rest(job);
   }

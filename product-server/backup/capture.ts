@@ -57,7 +57,7 @@ export interface CapturedBackup extends ManifestFile {
 export async function capture(
   id: string,
   folder: string,
-  around: CaptureHost,
+  host: CaptureHost,
   now: () => number = Date.now,
   io: Writing = writing,
 ): Promise<CapturedBackup> {
@@ -65,7 +65,7 @@ export async function capture(
   const copy = join(place, 'copy.sqlite');
   const chunks = openChunks(place, io);
   for (const name of chunks.due(now())) {
-    around.mayGoOn('files');
+    host.mayGoOn('files');
     chunks.check(name, now());
   }
   const unfinished = openUnfinished(place, { id, now: now() }, chunks, io);
@@ -76,11 +76,11 @@ export async function capture(
   let writtenSinceLook = STRIDE;
   let missingUploads = 0;
 
-  const tell = () => around.told({ phase, files: fileByPath.size, bytes, newBytes: fresh });
+  const tell = () => host.told({ phase, files: fileByPath.size, bytes, newBytes: fresh });
   async function look(wanted: number): Promise<void> {
-    around.mayGoOn(phase);
+    host.mayGoOn(phase);
     if (writtenSinceLook + wanted >= STRIDE) {
-      room = await around.room();
+      room = await host.room();
       writtenSinceLook = 0;
     }
   }
@@ -171,7 +171,7 @@ export async function capture(
     for (const path of FOLDERS) await takeFolder(path);
     phase = 'sqlite';
     tell();
-    const namedPaths = await around.holding(async () => {
+    const namedPaths = await host.holding(async () => {
       const names = await takeDatabase();
       for (const name of names) await takeUpload(name, true);
       return new Set(names.map((name) => `files/${name}`));

@@ -4,8 +4,8 @@ import { type CapturedBackup, type CaptureHost, capture, NoRoom, type Progress }
 import { FaultyDatabase } from './database-copy.ts';
 
 /** After "rest", the backup goes on another time. */
-const WISHES = ['go on', 'rest', 'stop'] as const;
-export type BackupCommand = (typeof WISHES)[number];
+const COMMANDS = ['go on', 'rest', 'stop'] as const;
+export type BackupCommand = (typeof COMMANDS)[number];
 
 export type Ending =
   | { readonly kind: 'done'; readonly captured: CapturedBackup }
@@ -18,8 +18,8 @@ interface Duty {
   readonly folder: string;
   /** When the backup began, by the server's clock. */
   readonly begun: number;
-  /** One of `WISHES`, by its place there. */
-  readonly wish: Int32Array;
+  /** One of `COMMANDS`, by its place there. */
+  readonly command: Int32Array;
 }
 type Question = 'room' | 'hold' | 'release';
 type Message =
@@ -29,7 +29,7 @@ type Message =
 
 export interface Running {
   readonly ended: Promise<Ending>;
-  wish(wish: BackupCommand): void;
+  command(wanted: BackupCommand): void;
   /** Ends the thread as if it were killed. */
   close(): Promise<unknown>;
 }
@@ -43,8 +43,8 @@ export interface Server {
 }
 
 export function runBackup(id: string, { folder, begun, room, hold, told: reportProgress }: Server): Running {
-  const wish = new Int32Array(new SharedArrayBuffer(4));
-  const worker = new Worker(new URL(import.meta.url), { workerData: { id, folder, begun, wish } satisfies Duty });
+  const command = new Int32Array(new SharedArrayBuffer(4));
+  const worker = new Worker(new URL(import.meta.url), { workerData: { id, folder, begun, command } satisfies Duty });
   worker.unref();
   let heldFiles: ReturnType<typeof hold> | undefined;
   const answers: Readonly<Record<Question, () => unknown>> = {
@@ -68,7 +68,7 @@ export function runBackup(id: string, { folder, begun, room, hold, told: reportP
   worker.once('exit', answers.release);
   return {
     ended,
-    wish: (wanted) => void Atomics.store(wish, 0, WISHES.indexOf(wanted)),
+    command: (wanted) => void Atomics.store(command, 0, COMMANDS.indexOf(wanted)),
     close: () => worker.terminate(),
   };
 }
@@ -77,15 +77,15 @@ export function runBackup(id: string, { folder, begun, room, hold, told: reportP
 const REPORT_INTERVAL = 500;
 
 class Interrupted extends Error {
-  readonly wish: 'rest' | 'stop';
-  constructor(wish: 'rest' | 'stop') {
-    super(wish);
-    this.wish = wish;
+  readonly command: 'rest' | 'stop';
+  constructor(command: 'rest' | 'stop') {
+    super(command);
+    this.command = command;
   }
 }
 
 async function work(port: NonNullable<typeof parentPort>): Promise<void> {
-  const { id, folder, begun, wish }: Duty = workerData;
+  const { id, folder, begun, command }: Duty = workerData;
   const tell = (message: Message) => port.postMessage(message);
   /** Only one question may be open at a time. */
   const ask = (asks: Question) =>
@@ -98,9 +98,9 @@ async function work(port: NonNullable<typeof parentPort>): Promise<void> {
   let toldAt = 0;
   let phase: Progress['phase'] | undefined;
   let newest: Progress | undefined;
-  const around: CaptureHost = {
+  const host: CaptureHost = {
     mayGoOn(phase) {
-      const wanted = WISHES[Atomics.load(wish, 0)];
+      const wanted = COMMANDS[Atomics.load(command, 0)];
       if (wanted === 'stop' || (wanted === 'rest' && phase === 'files')) throw new Interrupted(wanted);
     },
     room: async () => Number(await ask('room')),
@@ -121,12 +121,12 @@ async function work(port: NonNullable<typeof parentPort>): Promise<void> {
     },
   };
   try {
-    const captured = await capture(id, folder, around, () => begun + Math.round(performance.now() - start));
+    const captured = await capture(id, folder, host, () => begun + Math.round(performance.now() - start));
     // This tells what was written since the last word.
     if (newest) tell({ progress: newest });
     tell({ ending: { kind: 'done', captured } });
   } catch (error) {
-    if (error instanceof Interrupted) tell({ ending: { kind: error.wish } });
+    if (error instanceof Interrupted) tell({ ending: { kind: error.command } });
     else if (error instanceof NoRoom) tell({ ending: { kind: 'full' } });
     else if (error instanceof FaultyDatabase) tell({ ending: { kind: 'faulty' } });
     else throw error;

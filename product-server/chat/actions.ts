@@ -88,8 +88,8 @@ export const openChat: OpenEndpoint = (ground) => {
         const connection = connections.open(person, client?.instance, version, network, platform);
         bring(connection, plugins);
         if (person) restrictions.comesFrom(person, network);
-        if (guest && member) guests.belongs(guest, member.id);
-        else if (guest) guests.came(guest, network);
+        if (guest && member) guests.linkAccount(guest, member.id);
+        else if (guest) guests.add(guest, network);
         if (member) {
           connection.name = member.username;
           connection.signIn = token;
@@ -105,7 +105,7 @@ export const openChat: OpenEndpoint = (ground) => {
         const connection = connectionOf(session, member);
         bring(connection, plugins);
         restrictions.comesFrom(connection.person, network);
-        if (!member) guests.stays(connection.person);
+        if (!member) guests.markSeen(connection.person);
         return replyWithEvents(connection, since);
       },
     },
@@ -115,7 +115,7 @@ export const openChat: OpenEndpoint = (ground) => {
         const connection = connectionOf(session, member);
         bring(connection, plugins);
         const answer = listen(connection, message);
-        if (message.type === 'profile' && !member) guests.calls(connection.person, connection.name);
+        if (message.type === 'profile' && !member) guests.rename(connection.person, connection.name);
         return replyWithEvents(connection, since, answer);
       },
     },

@@ -10,15 +10,15 @@ import { small } from '../text-functions.ts';
 export const guestOf = (key: string): string => `g:${sha256(`guest:${key}`).slice(0, 32)}`;
 
 export interface Guests {
-  /** A guest came with a key, and without a sign-in. */
-  came(guest: string, network: string): void;
-  /** The guest is still there: this is written down once a minute at most. */
-  stays(guest: string): void;
-  calls(guest: string, name: string): void;
+  /** Adds a guest who came with a key, and without a sign-in. */
+  add(guest: string, network: string): void;
+  /** Writes down that the guest is still there, once a minute at most. */
+  markSeen(guest: string): void;
+  rename(guest: string, name: string): void;
   /** Whether the guest came before. */
   isKnown(guest: string): boolean;
-  /** This member has the guest's key in their app. */
-  belongs(guest: string, account: string): void;
+  /** Keeps which member has the guest's key in their app. */
+  linkAccount(guest: string, account: string): void;
 }
 
 const MINUTE = 60_000;
@@ -48,11 +48,11 @@ const STEPS = [
 export const migrateGuests = (database: Ground['database']): void => migrate(database, 'guests', STEPS);
 
 export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock'>): Guests {
-  const add = database.prepare(
+  const insert = database.prepare(
     'INSERT INTO guests VALUES (?1, ?2, ?3, ?4) ON CONFLICT (id) DO UPDATE SET seen = excluded.seen',
   );
   const saveSeen = database.prepare('UPDATE guests SET seen = ? WHERE id = ?');
-  const rename = database.prepare('UPDATE guests SET name = ?1, words = ?2 WHERE id = ?3 AND name <> ?1');
+  const saveName = database.prepare('UPDATE guests SET name = ?1, words = ?2 WHERE id = ?3 AND name <> ?1');
   const find = database.prepare('SELECT 1 FROM guests WHERE id = ?');
   const belong = database.prepare('INSERT OR IGNORE INTO guest_accounts VALUES (?, ?)');
   const written = createExpiringMap<true>(clock, MINUTE);
@@ -65,17 +65,17 @@ export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock
   }
 
   const guests: Guests = {
-    came(guest, network) {
+    add(guest, network) {
       if (!guests.isKnown(guest)) {
         if (newOnes.isReached(network)) return;
         newOnes.count(network);
       }
-      once(guest, () => add.run(guest, NAMELESS, clock.now(), wordsOf(NAMELESS, guest)));
+      once(guest, () => insert.run(guest, NAMELESS, clock.now(), wordsOf(NAMELESS, guest)));
     },
-    stays: (guest) => once(guest, () => saveSeen.run(clock.now(), guest)),
-    calls: (guest, name) => unlessFull(() => rename.run(name, wordsOf(name, guest), guest)),
+    markSeen: (guest) => once(guest, () => saveSeen.run(clock.now(), guest)),
+    rename: (guest, name) => unlessFull(() => saveName.run(name, wordsOf(name, guest), guest)),
     isKnown: (guest) => find.get(guest) !== undefined,
-    belongs(guest, account) {
+    linkAccount(guest, account) {
       if (newOnes.isReached(account)) return;
       unlessFull(() => belong.run(guest, account).changes > 0 && newOnes.count(account));
     },

@@ -1,6 +1,6 @@
-// Where the bytes stand that the server tells. What a whole room hears is written once, one message after another on
-// the same page, and never changes there: a reply is made of long passages of it, and nothing is copied. No page is
-// ever used a second time.
+// Passages: where the bytes stand that the server tells. What a whole room hears is written once, one message after
+// another on the same page, and never changes there: a reply is made of long passages of it, and nothing is copied. No
+// page is ever used a second time.
 const PAGE = 65_536;
 
 /** JSON, each value with a comma before it. */

@@ -10,7 +10,7 @@ test('everybody hears what was told to them and nothing else, though all read fr
   const rooms = ['garden', 'harbour', 'library'];
   const people = Array.from({ length: 9 }, (_, index) => {
     const connection = connections.open(`g:${index}`);
-    // Each in one room, in two or in all three.
+    // Each connection is in one room, in two or in all three.
     const inside = rooms.filter((_, room) => (index + room) % 3 <= index / 3);
     for (const room of inside) connections.join(connection, room);
     return { connection, inside, told: [] as string[], heard: [] as string[], since: 0 };

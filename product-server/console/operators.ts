@@ -188,7 +188,7 @@ export function openOperators(
         return out;
       });
     } catch (error) {
-      // What the state should have become, it never was.
+      // The change never came: so its row has no state after it.
       const isDenied = error instanceof Refused && error.status < 500;
       write({ ...entry, after: undefined, outcome: isDenied ? 'denied' : 'failed' });
       throw error;

@@ -6,7 +6,7 @@ import { isPage, resolvePage } from '../../app/shared/console/pages.ts';
 import { CONSOLE_HOSTS, CONSOLE_PLACES, REVIEW, SERVED_POLICY } from '../../app/shared/console/served.ts';
 import { textOf } from '../actions.ts';
 import type { OpenEndpoint, Reply, Request } from '../endpoint.ts';
-import { refuseForeign, signInCookie } from '../page-sign-in.ts';
+import { refuseForeignOrigin, signInCookie } from '../page-sign-in.ts';
 import { siteAt } from '../publishing/site.ts';
 import { createFolder } from '../web-pages.ts';
 import { GUARDS, page } from '../written-page.ts';
@@ -64,7 +64,7 @@ export const openAccess: OpenEndpoint = ({ operators, settings }) => ({
   limit: 1000,
   async answer(request) {
     // Nobody gets into a stranger's account by a form that the stranger sent them.
-    refuseForeign(request);
+    refuseForeignOrigin(request);
     const form = new URLSearchParams(request.method === 'POST' ? await textOf(request.body) : '');
     const token = operators.tickets.take(form.get('ticket') ?? '');
     if (token === undefined) return LATE;

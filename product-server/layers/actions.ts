@@ -46,8 +46,8 @@ export function layerAnswers(ground: Ground): Omit<Answers<LayerActions, typeof 
         // The app names a page by its host until it knows better. If somebody published with that name, the page would
         // keep it for good.
         const own = withoutWww(called) === new URL(page.url).hostname ? '' : called;
-        if (own && member && !anonymous) pages.call(page.id, member, own);
-        const before = member && pages.calledBy(page.id, member);
+        if (own && member && !anonymous) pages.rememberTitle(page.id, member, own);
+        const before = member && pages.titleFor(page.id, member);
         return {
           layer: { id: page.id, url: page.url, title: own || before || page.title },
           revision: page.revision,

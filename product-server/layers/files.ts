@@ -35,7 +35,7 @@ export interface NewFile extends Omit<StoredFile, 'conversation' | 'message' | '
 }
 
 export interface Files {
-  /** What `write` puts there is gone again, whatever happens, unless it was added by then. */
+  /** Stores a file. What `write` puts there is gone again, whatever happens, unless it was added by then. */
   store<Result>(write: (id: string, file: FileHandle) => Promise<Result>): Promise<Result>;
   add(file: NewFile): void;
   find(id: string): StoredFile | undefined;

@@ -22,7 +22,7 @@ const TIDIED_EVERY = 50;
 const MOST_READY = 3000;
 /** In milliseconds: then they are made anew, with the badges that people have got or lost meanwhile. */
 const READY_FOR = 60_000;
-/** So many people one text can call. */
+/** The most people that one text can call. */
 const MOST_NAMED = 50;
 
 /**

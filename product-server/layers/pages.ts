@@ -19,8 +19,8 @@ export interface LayerPages {
   /** Refuses an id that nobody ever opened. */
   find(id: string): LayerPage;
   /** What the member's own browser calls the page: nobody else reads it, unless the member publishes there. */
-  call(layer: string, member: Member, title: string): void;
-  calledBy(layer: string, member: Member): string | undefined;
+  rememberTitle(layer: string, member: Member, title: string): void;
+  titleFor(layer: string, member: Member): string | undefined;
 }
 
 const DAY = 86_400_000;
@@ -52,8 +52,8 @@ export function openLayerPages({ database, clock }: Pick<Ground, 'database' | 'c
       if (!page) throw new Refused('Dieser Second Layer ist nicht verfügbar.', 404);
       return page;
     },
-    call: (layer, { id }, title) => titles.set(`${id} ${layer}`, title),
-    calledBy: (layer, { id }) => titles.get(`${id} ${layer}`),
+    rememberTitle: (layer, { id }, title) => titles.set(`${id} ${layer}`, title),
+    titleFor: (layer, { id }) => titles.get(`${id} ${layer}`),
   };
   return pages;
 }

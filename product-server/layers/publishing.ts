@@ -98,7 +98,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
       checkMedia(submission, member);
       return inTransaction(database, () => {
         const content = { layer, type: 'post', author: member.id, attachments, ...words } as const;
-        const id = contents.publish(quote ? { ...content, quote } : content, pages.calledBy(layer, member));
+        const id = contents.publish(quote ? { ...content, quote } : content, pages.titleFor(layer, member));
         return settle(id, submission, member);
       });
     },

@@ -45,7 +45,7 @@ export function openReviews(
         before?.id ??
         contents.publish(
           { layer, type: 'review', author: member.id, title, body, rating },
-          pages.calledBy(layer, member),
+          pages.titleFor(layer, member),
         );
       notifications.tell({ content: id, author: member.id, text: `${title}\n${body}` });
     },

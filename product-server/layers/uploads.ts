@@ -84,7 +84,7 @@ export function createUploads(
       return inTransaction(database, () => {
         const type = mime.startsWith('image/') ? 'image' : 'video';
         const content = item
-          ? contents.publish({ layer, type, author: owner, ...item }, pages.calledBy(layer, member))
+          ? contents.publish({ layer, type, author: owner, ...item }, pages.titleFor(layer, member))
           : null;
         files.add({ ...stored, request, draft, content });
         if (content && item) {

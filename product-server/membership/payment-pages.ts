@@ -1,5 +1,6 @@
 // The payment providers for one machine, under their own hosts: they show a page with one button, and no money moves.
-// Only that button confirms anything, and only once. To come back from there, or to know the address, does nothing.
+// Only that button confirms anything, and only once. Whoever only comes back from there, or knows the address, confirms
+// nothing.
 import { randomBytes } from 'node:crypto';
 import type { Provider } from '../../app/shared/console/billing-actions.ts';
 import { escaped } from '../../app/shared/escaped.ts';

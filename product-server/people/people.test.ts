@@ -328,8 +328,8 @@ test('whoever is blocked is missing from everything that the blocker reads', asy
   assert.deepEqual(shared, [{ unavailable: true }, { unavailable: true }], 'nor does anybody bring their words back');
 
   // The guest's name left the chats with their words: nothing else leads back to them.
-  server.guests.came(guest.person, '');
-  server.guests.calls(guest.person, guest.name);
+  server.guests.add(guest.person, '');
+  server.guests.rename(guest.person, guest.name);
   const guests = async () => (await mira.ask('blocked', {})).guests;
   assert.deepEqual(await guests(), [{ id: guest.person, name: 'Paula' }]);
   await mira.ask('block', { guest: guest.person, value: false });

@@ -17,7 +17,7 @@ import { type OpenEndpoint, Refused } from '../endpoint.ts';
 import { languageAsked } from '../language-asked.ts';
 import { pictureSize } from '../layers/picture-size.ts';
 import { isForm, readFields } from '../multipart.ts';
-import { refuseForeign } from '../page-sign-in.ts';
+import { refuseForeignOrigin } from '../page-sign-in.ts';
 import { createRateLimit } from '../rate-limits.ts';
 
 const HOUR = 3_600_000;
@@ -56,7 +56,7 @@ export const openFeedback: OpenEndpoint = ({ clock, disk, feedback, networkOf })
       const network = networkOf(request);
       // People are told who reads it before they write.
       if (method === 'GET') return { body: { ok: true, readOutside: outside.isOn() }, onlyRead: true };
-      refuseForeign(request);
+      refuseForeignOrigin(request);
       if (method !== 'POST' || !isForm(headers['content-type'])) throw new Refused('Ungültige Anfrage.');
       const form = await readFields(body, headers['content-type'] ?? '');
       if ('file' in form && (await isNearlyFull(disk))) throw cannotStore();

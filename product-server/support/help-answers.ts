@@ -33,7 +33,7 @@ import { LANGUAGES, type Language, translate } from '../../app/shared/texts/lang
 import { check } from '../actions.ts';
 import { type Ground, type Member, Refused, type Reply, type Request } from '../endpoint.ts';
 import { migrate } from '../migrations.ts';
-import { COOKIE_RULES, cookieToken, isPage, isSame, refuseForeign } from '../page-sign-in.ts';
+import { COOKIE_RULES, cookieToken, isPage, isSame, refuseForeignOrigin } from '../page-sign-in.ts';
 import { createRateLimit } from '../rate-limits.ts';
 import { openPosts } from './find-posts.ts';
 import { findSections } from './find-section.ts';
@@ -140,7 +140,7 @@ export function openHelp(ground: Ground): AnswerHelp {
   });
 
   async function react(request: Request, action: string, fields: Readonly<Record<string, unknown>>): Promise<Reply> {
-    refuseForeign(request);
+    refuseForeignOrigin(request);
     const knownConversation = COOKIE.exec(request.headers.cookie ?? '')?.[1];
     const conversation = knownConversation ?? randomBytes(24).toString('hex');
     const csrf = wordFor(conversation);

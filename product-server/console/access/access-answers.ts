@@ -21,7 +21,7 @@ const group = pipe(string(), regex(/^group-[0-9a-f]{32}$/));
 const names = array(pipe(string(), maxLength(100)));
 
 /** Nobody gives or takes away what they don't have. */
-function refuseForeign({ rights }: ActingOperator, functions: readonly string[]): void {
+function refuseNotOwned({ rights }: ActingOperator, functions: readonly string[]): void {
   const effective: Readonly<Record<string, boolean>> = rights.effective;
   if (functions.some((name) => !effective[name])) {
     throw refuse('Du kannst nur Funktionen vergeben oder entziehen, die du selbst hast.');
@@ -69,7 +69,7 @@ export function accessArea({ operators, accounts }: Ground): Area<AccessActions,
       throw refuse('Eigene Grundrechte legt nur der Inhaber fest.');
     }
     refuseFixed(changes);
-    refuseForeign(acting, changes);
+    refuseNotOwned(acting, changes);
     roles.saveGroup(newGroup);
     const state = ({ name, mode, grants }: Group) => ({ name, mode, grants });
     log(target, oldGroup && state(oldGroup), state(newGroup));
@@ -100,7 +100,7 @@ export function accessArea({ operators, accounts }: Ground): Area<AccessActions,
     if (moved.length === 0 && exceptions.length === 0) return;
     if (userChange.revision !== roles.revision()) throw changedMeanwhile();
     refuseFixed(exceptions);
-    refuseForeign(acting, changes);
+    refuseNotOwned(acting, changes);
     roles.giveBeside(colleague, newRights);
     log(target, rightsForLog(colleague), rightsForLog(newRights));
   }

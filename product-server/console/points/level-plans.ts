@@ -26,7 +26,7 @@ export function createLevelPlans({
       const { level: currentLevel, points } = progress;
       const lastLevel = through ?? currentLevel;
       if (lastLevel > currentLevel) throw Refused.of('Diese Stufe hat das Konto noch nicht erreicht.', 409);
-      // What an account chose holds for everybody but its own operator, who may ask otherwise.
+      // Operators can tell of their own levels in spite of what their account chose, but of nobody else's.
       const isOwn = ownRequest === true && user === operator.id;
       const isShown = settings.publicMilestones && !layers.preferences.isHidden(user);
       const mayTell = (level: number) => isOwn || (isShown && !levelUps.isPrivate(user, level));

@@ -14,7 +14,7 @@ import { recordIn } from '../../../app/shared/is-record.ts';
 import { SIGNED_OUT, textOf } from '../../actions.ts';
 import { compress } from '../../compression.ts';
 import { type OpenEndpoint, Refused, type Reply, type Request } from '../../endpoint.ts';
-import { cookieToken, refuseForeign, refuseForged, wordFor } from '../../page-sign-in.ts';
+import { cookieToken, csrfTokenOf, refuseForeignOrigin, refuseForged } from '../../page-sign-in.ts';
 import type { Change } from '../operators.ts';
 import { PARTS } from './parts.ts';
 
@@ -64,7 +64,7 @@ export const openReview: OpenEndpoint = (ground) => {
 
   const views: Readonly<Record<keyof ReviewViews, (request: Request) => Promise<Reply>>> = {
     async workspace(request) {
-      const csrf = wordFor(cookieToken(request));
+      const csrf = csrfTokenOf(cookieToken(request));
       return compress(request, { csrf }, { ok: true, workspace: await workspace() });
     },
     async progress() {
@@ -74,7 +74,7 @@ export const openReview: OpenEndpoint = (ground) => {
   };
 
   async function act(request: Request): Promise<object> {
-    refuseForeign(request);
+    refuseForeignOrigin(request);
     const { action, ...fields } = recordIn(await textOf(request.body)) ?? {};
     // The sign-in is looked at only once all of the request has come: somebody may have been shut out meanwhile.
     const token = cookieToken(request);

@@ -52,7 +52,7 @@ export function versionsPart({ publishing }: Pick<Ground, 'publishing'>): Review
           if (stateBefore?.digest === digest) return () => ({});
           const { files, notes, published } = state;
           const from = states.folderOf(id);
-          // The changes of a published state no longer wait: so it keeps no notes of the feedback behind them.
+          // Once changes were published, nobody needs to know any more that they came from feedback.
           const brought = { files, from, origin: 'restored', ...(!published && { notes }) } as const;
           const { id: restored } = await publishing.bring(brought);
           log({ kind: 'page-state', id }, stateBefore && { state: stateBefore.id }, { state: restored });

@@ -24,7 +24,7 @@ const PROPOSAL = object({
 
 export interface ReadResult {
   readonly result?: SourceJobResult;
-  /** Why somebody has to look at it first. */
+  /** Why somebody has to look at the proposal first. */
   readonly error?: 'unreadable' | 'other-files';
   /** In millionths of a euro; what isn't told counts as the most that was allowed. */
   readonly cost?: number;
