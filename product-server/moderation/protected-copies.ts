@@ -106,7 +106,7 @@ export const migrateProtectedCopies = (database: Ground['database']): void =>
 const THEIRS = 'SELECT number FROM protected_copies WHERE author = ?1';
 
 export function openProtectedCopies(
-  ground: Pick<Ground, 'database' | 'read' | 'search' | 'clock' | 'accounts' | 'layers'>,
+  ground: Pick<Ground, 'database' | 'search' | 'clock' | 'accounts' | 'layers'>,
 ): ProtectedCopies {
   const { database, clock, accounts } = ground;
   const files = openFileChecks(ground);

@@ -38,12 +38,12 @@ export interface RestorableFiles {
 
 export function createRestorableFiles({
   database,
-  read,
   search,
   layers,
-}: Pick<Ground, 'database' | 'read' | 'search' | 'layers'>): RestorableFiles {
+}: Pick<Ground, 'database' | 'search' | 'layers'>): RestorableFiles {
   const release = database.prepare(`DELETE FROM protected_files
     WHERE file IN (SELECT target FROM protected_copies WHERE removal = ? AND kind = 'profile-media')`);
+  const findNextOwner = database.prepare('SELECT owner FROM protected_files WHERE owner > ? ORDER BY owner LIMIT 1');
   const waiting = new Set<string>();
   let running: Promise<void> | undefined;
 
@@ -64,8 +64,12 @@ export function createRestorableFiles({
       setImmediate(() => clearWaiting().catch(console.error));
     },
     async clearAll() {
-      for (const { owner } of await read('SELECT DISTINCT owner FROM protected_files')) waiting.add(String(owner));
-      await clearWaiting();
+      for (let next = findNextOwner.get(''); next; ) {
+        const owner = String(next.owner);
+        waiting.add(owner);
+        await clearWaiting();
+        next = database.isOpen ? findNextOwner.get(owner) : undefined;
+      }
     },
   };
 }
