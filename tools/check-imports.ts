@@ -129,7 +129,7 @@ function importedInCircles(texts: ReadonlyMap<string, string>): string[] {
 /** A folder of the pages or the server, or a module beside these folders. */
 const floorOf = (path: string) => /^(?:app\/(?:page|desktop\/ui)|product-server)\/[^/]+/.exec(path)?.[0];
 
-/** These folders stand on each other, so that each can be read alone. If they stand in a circle, this gives its weakest link. */
+/** These folders stand on each other, so that each can be read alone. This gives the weakest link of a circle. */
 function circleOfFolders(texts: ReadonlyMap<string, string>): string[] {
   const imports = Array.from(texts, ([file, text]) =>
     neededBy(file, text).map((target) => ({ file, target, own: floorOf(file), other: floorOf(target) })),

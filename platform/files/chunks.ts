@@ -6,7 +6,7 @@ const CHUNK = 1_048_576;
 /** Lent to one reader at a time. A reader of another file meanwhile gets one of its own. */
 let free: Buffer | undefined;
 
-/** Never through a link. The piece is only good until the next one comes. */
+/** Reads the file piece by piece, never through a link. Each piece is only good until the next one comes. */
 export function readChunks(path: string, use: (chunk: Buffer) => void): void {
   const buffer = free ?? Buffer.allocUnsafe(CHUNK);
   free = undefined;
@@ -23,7 +23,7 @@ export function readChunks(path: string, use: (chunk: Buffer) => void): void {
   }
 }
 
-/** Into a new file, which is on the disk afterwards. */
+/** Copies into a new file, which is safely on the disk afterwards. */
 export function copyChunks(from: string, to: string, copied: (bytes: number) => void, io: Writing = writing): void {
   const file = io.openSync(to, 'wx', 0o600);
   try {

@@ -5,11 +5,11 @@ const PART = 65_536;
 
 export interface FileParts {
   readonly size: number;
-  /** Its first so many bytes, and all that it had when it was looked at, even if somebody still writes to it. */
+  /** Gives the first `length` bytes, or else as many as the file had at first: somebody may still write to it. */
   read(length?: number): AsyncIterable<Uint8Array>;
 }
 
-/** Nothing for what is no regular file. */
+/** Gives nothing when the path leads to no regular file. */
 export async function fileParts(path: string): Promise<FileParts | undefined> {
   // A pipe would keep its reader waiting.
   const stats = await stat(path).catch(() => undefined);

@@ -3,14 +3,14 @@ import fs from 'node:fs';
 
 export interface Entry {
   readonly kind: 'file' | 'folder' | 'other';
-  /** One of the others. */
+  /** Whether it is a link; its kind is then `other`. */
   readonly link: boolean;
   readonly size: number;
   /** Milliseconds since 1970. */
   readonly changedAt: number;
 }
 
-/** Nothing when there is nothing at that path. */
+/** Gives nothing when there is nothing at that path. */
 export function entryAt(path: string): Entry | undefined {
   const stats = fs.lstatSync(path, { throwIfNoEntry: false });
   if (!stats) return undefined;
@@ -20,7 +20,7 @@ export function entryAt(path: string): Entry | undefined {
 
 export const listFolder = (path: string): string[] => fs.readdirSync(path);
 
-/** Nothing where there is no folder. One that can't be read fails: nobody may take it for an empty one. */
+/** Gives no names where there is no folder. Fails for one that can't be read: nobody may take it for an empty one. */
 export function namesThere(path: string): string[] {
   try {
     return listFolder(path);
@@ -30,7 +30,7 @@ export function namesThere(path: string): string[] {
   }
 }
 
-/** Nothing where there is no folder, or one that others keep to themselves. */
+/** Gives no names where there is no folder, nor where this user may not read it. */
 export function namesIn(path: string): string[] {
   try {
     return listFolder(path);
@@ -49,13 +49,13 @@ export function removeFolder(path: string): void {
 
 export const makeTemporaryFolder = (prefix: string): string => fs.mkdtempSync(prefix);
 
-/** What its user may still write there, in bytes. */
+/** How many bytes this user may still write to the disk that the path lies on. */
 export function freeSpace(path: string): number {
   const { bavail, bsize } = fs.statfsSync(path);
   return bavail * bsize;
 }
 
-/** Tells a file apart from all others, and from itself before any change. Nothing for what is no regular file. */
+/** Tells a file apart from all others, and from itself before any change. Only regular files have one. */
 export function fingerprint(path: string): string | undefined {
   const stats = fs.lstatSync(path, { bigint: true, throwIfNoEntry: false });
   return stats?.isFile() ? [stats.dev, stats.ino, stats.size, stats.mtimeNs].join(':') : undefined;

@@ -8,7 +8,7 @@ const COLLECT_AFTER = 4_194_304;
 type Collect = (how: { readonly type: 'minor' }) => void;
 let collect: Collect | undefined;
 
-/** The engine offers it only to programs that ask by a flag, and to contexts that are made after that. */
+/** The engine offers its collector only to programs that ask by a flag, and to contexts that are made after that. */
 function collector(): Collect {
   setFlagsFromString('--expose-gc');
   const found = runInNewContext('gc') as Collect;
@@ -16,7 +16,7 @@ function collector(): Collect {
   return found;
 }
 
-/** Told how many bytes have passed, it clears up what is young now and then: a millisecond's work. */
+/** Tell the result how many bytes have passed: now and then it frees the young memory, in a millisecond. */
 export function freesParts(): (passed: number) => void {
   let since = 0;
   return (passed) => {

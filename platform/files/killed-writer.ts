@@ -13,7 +13,7 @@ const STEPS = [
 ] as const;
 
 type Counts = (name: (typeof STEPS)[number], values: readonly unknown[]) => boolean;
-/** Only what leaves something else on the disk. */
+/** Counts only the calls that change what is on the disk. */
 export const changes: Counts = (name, [, how]) =>
   name === 'openSync' ? how !== 'r' : !['fsyncSync', 'closeSync', 'readdirSync'].includes(name);
 
@@ -26,7 +26,7 @@ export function killAtEachStep(write: (io: Writing) => void, check: (step: numbe
   }
 }
 
-/** True when it ended before that step. */
+/** Lets `write` be killed at its step number `last`. True when it came to its end before. */
 export function killAt(last: number, write: (io: Writing) => void, counts?: Counts): boolean {
   const { io, gone } = killedAt(last, counts);
   try {
@@ -35,7 +35,7 @@ export function killAt(last: number, write: (io: Writing) => void, counts?: Coun
   return gone();
 }
 
-/** For writers that take their time. `gone` comes after them, and tells whether they ended before that step. */
+/** For asynchronous writers. Call `gone` once the writer has settled: it tells whether it ended before that step. */
 export function killedAt(lastStep: number, counts: Counts = () => true): { readonly io: Writing; gone(): boolean } {
   let steps = 0;
   const openFiles = new Set<unknown>();
@@ -62,7 +62,7 @@ export function killedAt(lastStep: number, counts: Counts = () => true): { reado
   return {
     io,
     gone() {
-      // The system does that for a process that is gone. On Windows nobody could replace the file before.
+      // The system closes the files of a killed process. While one is open, Windows lets nobody replace it.
       for (const file of openFiles) writing.closeSync(file as number);
       return steps < lastStep;
     },

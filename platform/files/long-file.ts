@@ -12,7 +12,7 @@ export interface FileLook {
   /** A regular file that no other name leads to. */
   readonly single: boolean;
   readonly device: bigint;
-  /** On Windows too long for a number. */
+  /** A `bigint`, because Windows' own are too long for a `number`. */
   readonly inode: bigint;
 }
 
@@ -24,7 +24,7 @@ const lookOf = (stats: Awaited<ReturnType<typeof bigStats>>): FileLook => ({
 });
 const bigStats = (path: string) => lstat(path, { bigint: true });
 
-/** Never follows a link. Nothing when there is nothing at that path. */
+/** Looks at a link itself, never at what it leads to. Gives nothing when there is nothing at that path. */
 export async function lookAt(path: string): Promise<FileLook | undefined> {
   try {
     return lookOf(await bigStats(path));
@@ -57,7 +57,7 @@ export async function openLongFile(path: string, mode: LongFileMode): Promise<{ 
 export const makeFolder = (path: string): Promise<unknown> => mkdir(path, { recursive: true, mode: 0o700 });
 export const removeFile = (path: string): Promise<void> => rm(path, { force: true });
 
-/** In the place of what was there. */
+/** Replaces whatever is at `to`. */
 export async function moveFile(from: string, to: string): Promise<void> {
   for (const wait of RETRY_DELAYS) {
     try {

@@ -1,12 +1,12 @@
 // Gives a finished file its name, and never takes one that is in use.
 import { constants, copyFile, link, open } from 'node:fs/promises';
 
-/** What file systems without second names answer. */
+/** What file systems answer that can't give a file a second name. */
 const NO_LINKS = new Set(['EPERM', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS', 'EMLINK', 'EINVAL', 'EISDIR', 'UNKNOWN']);
 
 /**
- * The old name stays as well. A file that is copied, where there are no second names, may be cut off half-way. Nothing
- * when there is something at that path already.
+ * Gives the file the name `to`, and leaves it its old one as well. Where a file can't have two names it is copied, and
+ * the copy may be cut off half-way. Gives nothing when there is something at `to` already.
  */
 export async function placeNew(from: string, to: string): Promise<'linked' | 'copied' | undefined> {
   try {

@@ -35,19 +35,22 @@ export function writeFileSafely(path: string, data: string | Uint8Array, io: Wri
     io.closeSync(file);
     renamePatiently(temporary, path, io);
   } catch (error) {
-    // Where it can't be removed it stays behind, and harms nobody.
+    // A temporary file that can't be removed harms nobody: a later write tidies it up.
     quietly(() => io.rmSync(temporary, { force: true }));
     throw error;
   }
   flushFolder(dirname(path), io);
 }
 
-/** The system may take less of it at a time. */
+/** Writes in as many calls as it takes: the system may accept only a part of the bytes at a time. */
 export function writeAll(file: number, bytes: Uint8Array, io: Pick<Writing, 'writeSync'>): void {
   for (let written = 0; written < bytes.length; ) written += io.writeSync(file, bytes, written);
 }
 
-/** Of writers that were killed. This process writes one file after another, so what bears its number is old too. */
+/**
+ * Removes the temporary files of writers that were killed. This process writes one file after another, so those that
+ * bear its own number are old too.
+ */
 function removeLeftovers(path: string, io: Pick<Writing, 'readdirSync' | 'rmSync'>): void {
   const start = `${basename(path)}.`;
   for (const name of io.readdirSync(dirname(path))) {
@@ -57,18 +60,18 @@ function removeLeftovers(path: string, io: Pick<Writing, 'readdirSync' | 'rmSync
   }
 }
 
-/** Another process that is running. */
+/** Whether another process with this id is running. */
 function isOther(id: number): boolean {
   if (id === process.pid) return false;
   try {
     return process.kill(id, 0);
   } catch (error) {
-    // Anything else means that it is there, and not ours.
+    // Any other error means that the process is there, but belongs to another user.
     return (error as NodeJS.ErrnoException).code !== 'ESRCH';
   }
 }
 
-/** The first failure is the one to tell. */
+/** Tidies up after a failure: that first one is to be told, not one of the tidying. */
 function quietly(tidy: () => void): void {
   try {
     tidy();
@@ -88,7 +91,7 @@ function patiently(act: () => void, io: Pick<Writing, 'pause'>): void {
   act();
 }
 
-/** Of a file or a folder. */
+/** Moves a file or a folder, also one that a virus scanner holds open for a moment. */
 export const renamePatiently = (from: string, to: string, io: Pick<Writing, 'renameSync' | 'pause'> = writing): void =>
   patiently(() => io.renameSync(from, to), io);
 

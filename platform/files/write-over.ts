@@ -3,8 +3,8 @@ import fs from 'node:fs';
 import { readRegularFile } from './read-regular.ts';
 
 /**
- * Changes one value in a file of indented JSON, where the new one isn't longer. `path` names it and what it stands in:
- * `['profiles', 'paused']`. Nothing happens where it isn't there.
+ * Changes one value in a file of indented JSON. `path` names it and what it stands in: `['profiles', 'paused']`.
+ * Nothing happens when the file has no such value, or the new one is longer than the old one.
  */
 export function writeOver(file: string, path: readonly string[], value: unknown, limit: number): void {
   const text = readRegularFile(file, limit).toString('latin1');

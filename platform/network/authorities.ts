@@ -10,7 +10,10 @@ const UNKNOWN = [
 ];
 let trusted = false;
 
-/** From now on, for all connections. False where the failure has another reason: mostly nobody has to read them. */
+/**
+ * Trusts the system's authorities from now on, for all connections. It happens only after such a failure, because most
+ * machines never need them and reading them takes time. False when the failure has another reason.
+ */
 export function trustSystem(failure: unknown): boolean {
   if (!UNKNOWN.includes((failure as NodeJS.ErrnoException | undefined)?.code ?? '')) return false;
   if (!trusted) tls.setDefaultCACertificates([...tls.getCACertificates(), ...tls.getCACertificates('system')]);

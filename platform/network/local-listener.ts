@@ -13,7 +13,7 @@ export type LocalSocket = WebSocket;
 
 export interface Knock {
   readonly method: string;
-  /** With its query. */
+  /** The address after the host, its query included. */
   readonly path: string;
   readonly origin: string | undefined;
   readonly peerPort: number;
@@ -24,11 +24,11 @@ export interface ListenerParts {
   readonly port: number;
   /** A larger message ends its connection. */
   readonly maxPayload: number;
-  /** Goes out as JSON; nothing is a 404. */
+  /** What it gives goes out as JSON, and `undefined` as a 404. */
   answer(knock: Knock): unknown;
   admits(knock: Knock): boolean;
   connected(socket: LocalSocket, knock: Knock): void;
-  /** After it had started, and unless it was closed. */
+  /** The listener broke down after its start. */
   failed(error: Error): void;
   closed(): void;
 }
@@ -46,7 +46,7 @@ export async function listenLocally(parts: ListenerParts): Promise<LocalListener
   let port = parts.port;
   let closing: Promise<void> | undefined;
 
-  /** Nothing when it asks for another host: a foreign name that was made to lead here. */
+  /** Gives nothing when the request names another host: somebody made a foreign name lead here. */
   const knockOf = ({ method = '', url = '', headers, socket }: IncomingMessage): Knock | undefined => {
     const ours = headers.host === `${ADDRESS}:${port}` || headers.host === `localhost:${port}`;
     return ours ? { method, path: url, origin: headers.origin, peerPort: socket.remotePort ?? 0 } : undefined;

@@ -13,7 +13,7 @@ import { createFetch, createTransfer, HttpError, type HttpRequest } from './clie
 import { probeURL } from './probe.ts';
 import { createSockets } from './websocket.ts';
 
-/** For answers that come at once: a busy machine may take its time with them. */
+/** Milliseconds. Far more than any answer here needs: a busy machine may take its time. */
 const TIMEOUT = 60_000;
 
 const visits: { method?: string | undefined; host?: string | undefined; closed: boolean }[] = [];
@@ -57,7 +57,7 @@ after(() => {
   server.close();
 });
 
-/** Gives its address. A server that is left open keeps the process alive, whatever the test found. */
+/** Starts the server and gives its address. It closes with the test: left open, it would keep the process alive. */
 async function open(t: TestContext, other: http.Server): Promise<string> {
   await new Promise<void>((resolve) => other.listen(0, '127.0.0.1', resolve));
   t.after(() => {
@@ -193,7 +193,7 @@ test('a request that got no answer in time takes the other kept connections with
   assert.equal(connections.size, 3);
 });
 
-/** Others keep them where no test should write. */
+/** Only on Linux can a test name a file with the system's authorities: elsewhere it would change the whole machine. */
 const inFile = { skip: process.platform !== 'linux' };
 
 test('a server is trusted whose authority the system alone knows', inFile, async (t) => {
@@ -224,7 +224,7 @@ test('a probe asks the given address under the page’s name, and never reads th
   assert.equal((await probeURL(new URL('http://shop.example/endless'), target, signal)).status, 200);
   const endless = visits.at(-1);
   assert.equal(endless?.method, 'GET');
-  // It hangs up after the head.
+  // The probe hangs up after the answer's head.
   await until(() => endless?.closed);
   const { location } = await probeURL(new URL('http://shop.example/unescaped'), target, signal);
   assert.equal(location, '/stra%C3%9Fe', 'as a browser would follow it');

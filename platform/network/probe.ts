@@ -6,9 +6,9 @@ import { http } from './node-http.ts';
 export interface ProbeTarget {
   readonly address: string;
   readonly port?: number;
-  /** Trusted instead of the usual authorities; for hosts that are led to this machine. */
+  /** PEM of the one authority to trust instead of the usual ones; for hosts that are led to this machine. */
   readonly authority?: string;
-  /** As its reader's browser would ask for it: many a site leads each to a page in their own. */
+  /** The `Accept-Language` of the user's browser: many a site leads everybody to a page in their own language. */
   readonly language?: string | undefined;
 }
 

@@ -7,14 +7,14 @@ import type { Shell, ShellOptions } from './shell.ts';
 
 export type { Box } from './questions.ts';
 
-/** The number of the button; closing the window or Escape counts as the last one. Nothing where nobody can see it. */
+/** Gives the chosen button's number; Escape and closing count as the last. Gives nothing when nobody can see it. */
 export type ShowBox = (box: Box) => Promise<number | undefined>;
 
 function print({ title, text, detail }: Box): undefined {
   console.error([title, text, detail].filter(Boolean).join('\n'));
 }
 
-/** Read when there is something to tell: every start brings a box, and hardly one shows it. */
+/** Loads the shell only when there is something to tell: every start makes a box, and hardly one shows it. */
 const openShell = async (options: ShellOptions): Promise<Shell> => (await import('./chromium.ts')).createShell(options);
 
 export const createBox =

@@ -7,7 +7,7 @@ import { ORIGIN } from './launch.ts';
 import { act, type Command, create, forget } from './page-objects.ts';
 import type { AppRequest, Forwarding, NewFile } from './shell.ts';
 
-/** A browser that doesn't tell when a place was chosen gets the file all the same. */
+/** Milliseconds. A browser that doesn't tell that a place was chosen gets the file after this time all the same. */
 const TIMEOUT = 60_000;
 
 const BEGIN = `function (name) {
@@ -17,16 +17,16 @@ const BEGIN = `function (name) {
 
 interface Saving {
   readonly from: string;
-  /** The browser's own name for it. */
+  /** The browser's own name for the download. */
   guid?: string;
   progress(): unknown;
   end(path: string | undefined): void;
 }
 
 export interface BrowserDownloads {
-  /** The path, or nothing when none was chosen, or when the window closes. */
+  /** Gives the path of the new file, or nothing when none was chosen or the window closed. */
   save(page: Command, file: NewFile, closed: Promise<undefined>): Promise<string | undefined>;
-  /** Leads the browser to what it is to keep. */
+  /** Leads the browser from the download's address to the outlet that hands it the file. */
   serve(request: AppRequest): Forwarding | undefined;
 }
 
@@ -66,7 +66,8 @@ export function createDownloads(devtools: DevTools): BrowserDownloads {
       let told = 0;
       savings.set(url, {
         from: outlet.address,
-        // It tells of the beginning and then, as nothing comes yet, of nothing but the chosen place.
+        // The browser reports progress when the download begins. No byte has come yet, so a second report can only mean
+        // that a place was chosen.
         progress: () => ++told === 2 && begin(true),
         end: outcome.resolve,
       });
@@ -81,7 +82,7 @@ export function createDownloads(devtools: DevTools): BrowserDownloads {
       } finally {
         clearTimeout(silence);
         savings.delete(url);
-        // Broken off here, the download ends there, and leaves nothing.
+        // A download that isn't complete breaks off with this, and the browser keeps nothing of it.
         outlet.close();
       }
     },

@@ -13,7 +13,7 @@ import { createShell } from './chromium.ts';
 import type { Shell } from './shell.ts';
 import type { WebView } from './view.ts';
 
-/** Red, with a blue corner where it ends. Each press tells its place, and each page how large it believes to be. */
+/** A red page with a blue corner at its end. It reports where the mouse is pressed, and how large it believes to be. */
 const page = (more: string) => `<!doctype html><title>Page</title>
 <style>body { margin: 0; height: 2000px; background: red } i { position: fixed; right: 0; bottom: 0; width: 60px; height: 60px; background: blue }
 ::-webkit-scrollbar { display: none } iframe { position: fixed; left: 300px; top: 200px; width: 200px; height: 100px; border: 0 }</style><i></i>
@@ -21,7 +21,7 @@ const page = (more: string) => `<!doctype html><title>Page</title>
 onscroll = () => fetch('/scrolled?' + scrollY);
 let size = '';
 setInterval(() => { const now = [innerWidth, devicePixelRatio.toFixed(2), screen.width].join(); if (now !== size) fetch('/size?' + (size = now)); }, 50);</script>${more}`;
-/** Hardly lets its computer do anything else. */
+/** Makes a page that redraws itself all the time, and hardly lets its computer do anything else. */
 const BUSY = `<script>let n = 0; (function show() {
   for (const end = performance.now() + 25; performance.now() < end; );
   document.body.style.background = n++ % 2 ? 'red' : 'rgb(200, 0, 0)';
@@ -45,12 +45,12 @@ let devtools: CDPSession;
 let view: WebView;
 let canvas = '';
 
-/** Runs with the element that shows the website's picture. */
+/** Runs a function in our page, with the element that shows the website's picture. */
 const look = async <Result>(script: string): Promise<Result> => {
   const order = { objectId: canvas, functionDeclaration: script, returnByValue: true, awaitPromise: true };
   return (await devtools.send('Runtime.callFunctionOn', order)).result.value;
 };
-/** As the app does when its window has moved, or its reader has chosen another size. */
+/** Gives the view its place, as the app does when its window has moved or its reader has chosen another size. */
 async function place(screen: number, zoom: number): Promise<void> {
   await devtools.send('Emulation.setDeviceMetricsOverride', {
     width: 1200,
@@ -64,7 +64,7 @@ async function place(screen: number, zoom: number): Promise<void> {
 }
 const load = (path: string) => view.load(`http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`);
 
-/** Nothing where the picture fills its place, as sharp as the screen, and ends with the page. */
+/** Gives an empty text when the picture fills its place, is as sharp as the screen, and shows the page to its end. */
 const WRONG = `(canvas) => {
   const { width, height } = canvas.getBoundingClientRect();
   const place = canvas.parentElement.getBoundingClientRect();

@@ -56,14 +56,14 @@ export function openView(viewParts: {
   let browser: SiteBrowserProcess | undefined;
   let surface: Surface | undefined;
   let closing = false;
-  /** Of the screen on which our window is. */
+  /** The scale of the screen on which our window is. */
   let scale = 1;
-  /** Of the screen on which it was when the browser started. */
+  /** The scale of the screen on which our window was when the website's browser started. */
   let browserScale = 1;
   let viewport: Viewport = { width: 1280, height: 900, scale: 1 };
-  /** Of the page's place in the window. */
+  /** The size of the page's place in the window. */
   let placeSize: Size = viewport;
-  /** How large the page is drawn by now, and how large it shall be: on a slow line, that takes until the next one comes. */
+  /** How large the page is drawn now. It lags behind `nextMetrics` until the browser obeys, on a slow line for long. */
   let metrics: PageMetrics | undefined;
   let nextMetrics: PageMetrics | undefined;
   let up: Up | undefined;
@@ -122,7 +122,7 @@ export function openView(viewParts: {
     const input = createInput({
       page,
       documents,
-      // While the page still has the size before, its picture has, too, and fills another part of the place.
+      // A page that hasn't taken its new size yet fills another part of the place, and so does its picture.
       size() {
         const scale = metrics?.scale ?? 1;
         return { width: placeSize.width / scale, height: placeSize.height / scale };
@@ -145,7 +145,7 @@ export function openView(viewParts: {
     () => !closing && emit({ kind: 'prepared' }),
     () => !closing && emit({ kind: 'gone', early: true }),
   );
-  /** One after another: the last word counts. */
+  /** Follows the orders one after another, so that the last one counts. */
   function inOrder<Order, Result>(run: (up: Up, order: Order) => Promise<Result>): (order: Order) => Promise<Result> {
     const inTurn = createSerialQueue(started);
     return (order) => inTurn(async () => run(await started, order));
@@ -153,7 +153,7 @@ export function openView(viewParts: {
 
   async function place({ surface, pictures }: Up, { clip, page, still }: ViewPlace): Promise<void> {
     const { zoom, ...now } = await screen();
-    // Rounding changes it a little with each zoom.
+    // The scale is worked out from the zoom, and rounding changes it a little each time.
     const isOtherScreen = Math.abs(now.scale - scale) > 0.01;
     if (isOtherScreen) scale = now.scale;
     const inPage = ({ x, y, width, height }: Rect) => ({
@@ -170,7 +170,7 @@ export function openView(viewParts: {
     pictures.show(clip && !still ? pixels : undefined);
   }
 
-  /** Costs nothing where the page has this size. */
+  /** Gives the page the size that was asked for last. The browser does nothing when the page has that size already. */
   async function resize(page: Command): Promise<void> {
     if (!nextMetrics) return;
     const { visible, device } = nextMetrics;
@@ -187,7 +187,7 @@ export function openView(viewParts: {
   }
 
   const placing = inOrder(place);
-  // Apart: a page on a slow line takes its new size only when it comes, and would stay in front of everything.
+  // Sizes have a queue of their own: a page on a slow line takes one only when it comes, and would hold up the places.
   const sizing = inOrder(emulate);
   const ignore = (done: Promise<unknown>) => void done.catch(() => {});
   return {
@@ -209,7 +209,7 @@ export function openView(viewParts: {
       closing = true;
       up?.pictures.end();
       surface?.close();
-      // First the browser: one that hangs while it comes up would keep everybody waiting.
+      // The browser ends before anybody waits for its start, which may hang.
       await browser?.end();
       await started.catch(() => {});
       surface?.close();

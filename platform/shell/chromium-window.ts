@@ -17,7 +17,7 @@ import { type PlaceParts, WindowPlace } from './window-place.ts';
  */
 export const PERMISSIONS = ['clipboardSanitizedWrite', 'audioCapture'];
 
-/** A window that is only born hidden shows itself sooner, in milliseconds. */
+/** Milliseconds. A window that is hidden only until its page is ready shows itself sooner. */
 const STAYS_HIDDEN = 10_000;
 
 export interface WindowParts extends PlaceParts {
@@ -179,7 +179,7 @@ export class ChromiumWindow implements ShellWindow {
     if (!this.#visible) return;
     this.#visible = false;
     this.#focused = false;
-    // Also from a window that somebody closed without turning to it: what is drawn into it may rest now.
+    // Even a window that never had the focus tells this: what is drawn into it may rest now.
     this.#events.emit('blur');
     this.#link?.away(true);
     await this.#vanish();
@@ -212,9 +212,9 @@ export class ChromiumWindow implements ShellWindow {
     await gone;
   }
 
-  // What follows is told by the shell, not asked for by the app.
+  // The shell calls what follows; the app doesn't know it.
 
-  /** While the page still waits: its place, and whether it shows at all. */
+  /** Places and shows or hides the window, while its page still waits to begin. */
   async prepare(link: PageLink, bounds: Partial<Rect>, show: boolean): Promise<void> {
     this.#link = link;
     this.#visible = show;
@@ -261,7 +261,7 @@ export class ChromiumWindow implements ShellWindow {
     this.#events.emit(focused ? 'focus' : 'blur');
   }
 
-  /** A window takes its dialog along: nothing was chosen. */
+  /** Gives nothing when the window closes first: its dialog goes with it. */
   async #unlessClosed(open: (closed: Promise<undefined>) => Promise<string | undefined>): Promise<string | undefined> {
     const { promise: closed, resolve } = Promise.withResolvers<undefined>();
     const off = this.on('closed', () => resolve(undefined));

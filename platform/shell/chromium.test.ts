@@ -31,7 +31,7 @@ const calls: { channel: string; from: Caller; value: unknown }[] = [];
 const once = (window: ShellWindow, event: Parameters<ShellWindow['on']>[0]) =>
   new Promise<void>((resolve) => window.on(event, resolve));
 
-/** Hands over the page as a test of the whole app would. */
+/** Finds the window's page over the debugging port, as a test of the whole app does. */
 async function attach(path: string): Promise<{ attached: Browser; page: Page }> {
   const file = join(dataDir, 'DevToolsActivePort');
   const port = await until(() => existsSync(file) && readFileSync(file, 'utf8').split('\n')[0]);
@@ -225,7 +225,7 @@ test('a browser that dies is told apart from windows that were closed, and can b
   await closed;
   assert.deepEqual(heard, ['crashed, visible', 'closed']);
   await assert.rejects(dying.open({ path: '/' }), /gone/);
-  // Meanwhile the computer got another name.
+  // The next start finds the lock of a computer with another name, as if this one had been renamed.
   const lock = join(folder, 'browser/SingletonLock');
   rmSync(lock);
   symlinkSync('laptop-4711', lock);

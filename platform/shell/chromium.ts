@@ -62,17 +62,17 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   });
   void devtools.closed.then(() => {
     isGone = true;
-    // On its way to us, the second start would become a browser of its own that nobody controls.
+    // A second start finds no browser to hand its address to, and would become one that nobody controls.
     starter?.kill();
     newcomer.fail(new Error('The browser is gone'));
     const windows = pages.windows();
     pages.forget();
-    // First the cause: these windows were not closed by their user.
+    // The cause is told before the windows close, so that nobody takes it for their user's wish.
     events.emit('gone', quitting ? 'closed' : 'crashed');
     for (const window of windows) window.emit('closed');
   });
 
-  // All at once: while the browser comes up, each answer takes its time.
+  // The orders go out together: while the browser comes up, each answer takes its time.
   const ready = Promise.all([
     devtools.send('Browser.getVersion'),
     servePages(devtools, {
@@ -89,7 +89,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     devtools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
   ]);
   let firstWindow = launched.hasWindow ? newcomer.expect(NOWHERE, ready) : undefined;
-  // Each document's own policy says who may use them. The browser takes its time for this, and nobody needs it yet.
+  // The whole origin gets the permissions; each document's own policy says who may use them. Nobody waits for the
+  // answer: it takes its time, and no page needs it yet.
   const permissions = options.mapping ? [...PERMISSIONS, 'loopbackNetwork'] : PERMISSIONS;
   void devtools.send('Browser.grantPermissions', { permissions, origin: ORIGIN }).catch(() => {});
   const [{ product }] = await Promise.race([ready, launched.failed]).catch((error) => {
@@ -107,7 +108,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     }));
   }
 
-  /** Without a screen, what is private needs a storage of its own; with one, the browser sees to that. */
+  /** `browserContextId` is the storage of a private window without a screen. With one, `incognito` is enough. */
   function openWindow(url: string, incognito = false, browserContextId?: string): Promise<OpenedWindow> {
     if (isGone || quitting) throw new Error('The browser is gone');
     const born = newcomer.expect(url);
@@ -130,7 +131,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     const { promise, resolve: prepared } = Promise.withResolvers<void>();
     preparing.set(url, promise);
     try {
-      // The one that came with the browser, if there is one.
+      // The browser may have come up with a window: that one is taken first.
       const waiting = await firstWindow?.catch(() => undefined);
       firstWindow = undefined;
       const born = waiting ?? (await openWindow(url));
@@ -159,7 +160,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       page('Page.addScriptToEvaluateOnNewDocument', { source: preload }),
     ]);
     watched.catch(() => {});
-    // The document itself waits for all else. Asked for before these, it would keep the page from answering.
+    // The document waits for everything else here. Asked for before `watched`, it would keep the page from answering
+    // that.
     if (isFirst) void page('Page.navigate', { url: ORIGIN + windowOptions.path }).catch(() => {});
     const [{ windowId, bounds: born }, screens] = await Promise.all([
       devtools.send('Browser.getWindowForTarget', { targetId: target }),
@@ -208,7 +210,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       watched,
       window.prepare(link, windowOptions.place?.(screens) ?? {}, windowOptions.show !== false),
     ]);
-    // On its way to another document a page answers nothing.
+    // Nobody waits for the answer: on its way to another document a page gives none.
     void devtools.send('Runtime.runIfWaitingForDebugger', {}, session).catch(() => {});
     if (headless && windowOptions.show !== false) takeFocus(window);
     return window;

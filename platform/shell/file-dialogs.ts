@@ -8,7 +8,7 @@ import type { DevTools } from './devtools-pipe.ts';
 import { act, type Command, create, forget, type RemoteObject } from './page-objects.ts';
 import type { AppRequest, Forwarding, NewFile } from './shell.ts';
 
-/** Both give the path that was chosen, or nothing. */
+/** `choose` and `save` give the path that was chosen, or nothing. */
 export interface FileDialogs {
   choose(page: Command, endings: readonly string[]): Promise<string | undefined>;
   save(page: Command, file: NewFile, closed: Promise<undefined>): Promise<string | undefined>;
@@ -46,7 +46,7 @@ export function systemDialogs(devtools: DevTools): FileDialogs {
   };
 }
 
-/** Each dialog takes the path in this file of the profile folder, and removes it. Without one it was cancelled. */
+/** A test writes the path to choose into this file of the profile folder. A dialog that finds no file is cancelled. */
 const ANSWER = 'chosen-file';
 
 export function answeredDialogs(dataDir: string): FileDialogs {

@@ -37,7 +37,7 @@ export async function openOutlet({ type, parts }: NewFile, placed: Promise<void>
     const headers = { 'Content-Type': type, 'X-Content-Type-Options': 'nosniff', 'Content-Disposition': 'attachment' };
     response.writeHead(200, headers).flushHeaders();
     await placed;
-    // Broken off, the answer is no complete file, and the browser keeps nothing of it.
+    // An answer that breaks off is no complete file: the browser keeps nothing of it.
     await pipeline(Readable.from(pieces(response)), response).catch(() => {});
   });
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));

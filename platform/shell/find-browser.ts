@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { UserError } from '../../app/shared/user-error.ts';
 
-/** What their programs are called there. */
+/** What the browsers' programs are called on Linux. */
 export const ON_LINUX = [
   'chromium',
   'chromium-browser',
@@ -19,7 +19,7 @@ const WINDOWS = [
   'Chromium\\Application\\chrome.exe',
 ];
 
-/** `TIVORA_BROWSER` names one that stands elsewhere. */
+/** Finds an installed browser's program. `TIVORA_BROWSER` names one that lies elsewhere. */
 export function findBrowser(): string {
   const named = process.env.TIVORA_BROWSER;
   const candidates = named ? [named] : process.platform === 'win32' ? onWindows() : onPath();

@@ -24,7 +24,7 @@ export interface LaunchOptions {
   readonly headless?: boolean;
   readonly debuggingPort?: number | undefined;
   readonly mapping?: HostMapping | undefined;
-  /** It comes up with a window, which waits for its page. Without a screen there is none. */
+  /** The browser comes up with a window, which waits for its page. Without a screen there is none. */
   readonly withWindow?: boolean;
   /** What the browser itself draws, such as a window without a document yet. */
   readonly dark?: boolean;
@@ -39,8 +39,8 @@ export const ORIGIN = 'https://app.tivora.invalid';
 export const NOWHERE = `${ORIGIN}:1/`;
 
 /**
- * Firms can forbid remote control by policy: the pipe then stays silent for ever. On a busy machine, as right after a
- * sign-in, it only takes long.
+ * Milliseconds. Firms can forbid remote control by policy: the pipe then stays silent for ever. The limit is long
+ * because a busy machine, as right after a sign-in, needs its time.
  */
 const TIMEOUT = 60_000;
 const PORT_FILE = 'DevToolsActivePort';
@@ -52,11 +52,11 @@ export const NEEDLESS_PROCESSES = [
   'WebUIOmniboxAimPopup',
   'WebUIOmniboxFullPopup',
   'PreloadTopChromeWebUI',
-  // For whatever page may come next: it would come up beside the first one's, and hold it up.
+  // A process in reserve for the next page: it would come up beside the first page's own, and hold that up.
   'SpareRendererForSitePerProcess',
 ];
 
-/** They ask the browser's maker: what a form is for, what is known about a page, and what time it is. */
+/** Features that ask the browser's maker: what a form is for, what is known about a page, and what time it is. */
 const ASKING = [
   'AutofillServerCommunication',
   'OptimizationHints',
@@ -64,13 +64,13 @@ const ASKING = [
   'NetworkTimeServiceQuerying',
 ];
 
-/** Answers nobody, and has no name that others could be asked for. */
+/** An address where nobody answers. As a number, it needs no name server, which would hear of it. */
 const NOBODY = '127.0.0.1:1';
 
 const QUIET = [
-  // The browser heeds the last one alone.
+  // One flag for both lists: of several such flags, the browser heeds only the last.
   `--disable-features=${[...NEEDLESS_PROCESSES, ...ASKING]}`,
-  // Whatever asks its maker all the same.
+  // What still asks the browser's maker is led to nobody.
   `--gaia-url=https://${NOBODY}/`,
   `--component-updater=url-source=https://${NOBODY}/`,
   '--no-first-run',
@@ -91,14 +91,14 @@ const PREFERENCES = {
   download: { prompt_for_download: true },
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
-  // Or it keeps what was typed into fields, and offers it to the next person at this computer.
+  // Else the browser keeps what was typed into fields, and offers it to the next person at this computer.
   autofill: { profile_enabled: false },
 };
 
 /** The browser refuses to run as root with its sandbox; our users aren't root. */
 export const rootFlags = (): string[] => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);
 
-/** Only there can windows be hidden. A desktop may have Wayland alone: the browser finds that by itself. */
+/** Windows can be hidden only on X11. On a desktop that has nothing but Wayland, the browser finds that by itself. */
 const preferX11 = (): string[] => (process.platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []);
 
 /** As root, the browser would show a yellow bar about its missing sandbox. */
@@ -106,7 +106,7 @@ const windowFlags = (url: string): string[] => [`--app=${url}`, ...(rootFlags().
 
 export interface Browser {
   readonly program: string;
-  /** Its own folder. */
+  /** The browser's own folder, below the profile's. */
   readonly folder: string;
   readonly hasWindow: boolean;
   readonly devtools: DevTools;
@@ -147,7 +147,7 @@ export function spawnBrowser(program: string, folder: string, flags: readonly st
     child.once('exit', (code) => reject(new Error(`The browser ended at once (${code})`)));
     setTimeout(() => reject(new Error('The browser does not answer')), TIMEOUT).unref();
   });
-  // It may fail after everybody has stopped waiting.
+  // The browser may fail after everybody has stopped waiting: without this, that would end our process.
   failed.catch(() => {});
   const devtools = connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
   return { program, folder, devtools, process: child, failed };
@@ -156,7 +156,7 @@ export function spawnBrowser(program: string, folder: string, flags: readonly st
 export async function endBrowser({ devtools, process: child }: Pick<Browser, 'devtools' | 'process'>): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null || !child.pid) return;
   const ended = new Promise((resolve) => child.once('exit', resolve));
-  // It may hang, and then takes no orders.
+  // A browser that hangs takes no orders.
   const timer = setTimeout(() => child.kill('SIGKILL'), 2000);
   await devtools.send('Browser.close').catch(() => child.kill());
   await ended;
@@ -177,13 +177,13 @@ async function tellPort(browser: ChildProcess, from: string, to: string): Promis
   }
 }
 
-/** The browser itself would end without a word. */
+/** Makes the browser's folder, or says why that fails: the browser itself would end without a word. */
 export function prepareFolder(folder: string, more = {}): void {
   const preferences = join(folder, 'Default/Preferences');
   try {
     mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
     if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify({ ...PREFERENCES, ...more }));
-    // Also in a folder from earlier: it may be read-only by now.
+    // Writing is tried in an old folder, too: it may be read-only by now.
     closeSync(openSync(preferences, 'r+'));
     removeStrangeLock(join(folder, 'SingletonLock'));
   } catch (cause) {
@@ -199,7 +199,7 @@ export function prepareFolder(folder: string, more = {}): void {
  * one still runs. The app is alone in its folder, so it is this computer that was called so.
  */
 function removeStrangeLock(lock: string): void {
-  // It leads to a name and a number, and to no file. Windows has none.
+  // The lock is a link that leads to no file: its target is the computer's name and a number. Windows has no such lock.
   const owner = lstatSync(lock, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(lock) : undefined;
   if (owner && owner.replace(/-\d+$/, '') !== hostname()) rmSync(lock);
 }
@@ -213,7 +213,7 @@ export function hostRules(mapping?: HostMapping): string[] {
   ];
 }
 
-/** Edge has a word of its own for it. Each browser passes over the other's. */
+/** Edge has a flag of its own for private windows. Each browser ignores the other's. */
 const INCOGNITO = ['--incognito', '--inprivate'];
 
 /** A second start with the same folder hands its address to the running browser and ends. */

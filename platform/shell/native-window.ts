@@ -3,12 +3,12 @@ import type { Point, WindowIdentity } from './shell.ts';
 import { createX11Windows } from './x11.ts';
 
 export interface NativeWindow {
-  /** The system's name for it. */
+  /** The system's number for the window. */
   readonly id: number;
-  /** Stays in front of the other one, as its dialogue. For a hidden window. */
+  /** From now on this window stays in front of the other one, as its dialogue. Call it while this one is hidden. */
   belongTo(other: NativeWindow): void;
   hide(): Promise<void>;
-  /** `unasked`: without the keyboard. */
+  /** With `unasked`, the keyboard stays where it is. */
   show(how?: 'unasked'): Promise<void>;
   setBadge?(png: Uint8Array | undefined, text: string): void;
 }

@@ -1,4 +1,4 @@
-/** A window's birth takes a few milliseconds after its page's. */
+/** Waits for a window that `before` doesn't hold: it appears a few milliseconds after its page. */
 export async function findNewWindow<Id>(before: ReadonlySet<Id>, list: () => readonly Id[]): Promise<Id | undefined> {
   for (let tries = 0; tries < 40; tries++) {
     const found = list().find((id) => !before.has(id));

@@ -11,7 +11,10 @@ export interface OpenedWindow {
 }
 
 export interface NextWindow {
-  /** One at a time: only so is it clear which new window belongs to which page. Its time counts once `up` settles. */
+  /**
+   * Waits for the window with this page. Call it for one window at a time: only so is it clear which new window belongs
+   * to which page. The time limit counts from the moment when `up` settles.
+   */
   expect(url: string, up?: Promise<unknown>): Promise<OpenedWindow>;
   /** False when nobody waits for this page. */
   come(url: string, target: string, session: string): boolean;
@@ -38,7 +41,7 @@ export function createNextWindow(native: NativeWindows | undefined): NextWindow 
   return {
     expect(url, up = Promise.resolve()) {
       const born = expect(url, up);
-      // It may fail before anybody waits for it.
+      // Opening may fail before anybody waits for it: without this, that would end our process.
       born.catch(() => {});
       return born;
     },

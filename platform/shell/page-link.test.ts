@@ -25,7 +25,7 @@ test('a page slower than its news gets only the latest, and the answer to a call
   });
   link.created({ id: 1, uniqueId: 'one', auxData: { isDefault: true, frameId: 'frame' } });
   link.heard('{"kind":"hello"}', 1);
-  /** What the page is told until it has done all that it was told before. */
+  /** Lets the page finish all that it was told so far, and gives what it is told meanwhile. */
   const news = async () => {
     for (const done of atWork.splice(0)) done();
     await turn();

@@ -19,7 +19,7 @@ interface Document {
   readonly known: Map<string, unknown>;
   /** Channels whose last news the page still works on, and what brings it up to date after that. */
   readonly busy: Map<string, { next?: () => void }>;
-  /** What came ahead of a call that needs it, by number. */
+  /** Bytes that came ahead of the call they belong to, by their number. */
   readonly bytes: Map<number, Buffer[]>;
   greeted: boolean;
 }
@@ -33,7 +33,7 @@ export interface PageLink {
   /** Gives whether a document was there to hear it. */
   send(channel: string, payload: unknown): boolean;
   update<Value>(channel: string, next: Value, news: (before: Value | undefined) => string | undefined): void;
-  /** Its window is hidden, or shown again. */
+  /** Tells the page that its window was hidden, or is shown again. */
   away(now: boolean): void;
 }
 
@@ -53,7 +53,7 @@ export function createPageLink(
   let away = false;
   const main = () => [...documents.values()].find(({ frame, greeted }) => frame === page.mainFrame && greeted);
 
-  /** To exactly that document: when it is gone, nobody else hears it. */
+  /** Runs the expression in exactly that document: when it is gone, nobody else hears it. */
   const evaluate = (document: Document, expression: string) =>
     devtools
       .send('Runtime.evaluate', { expression, uniqueContextId: document.id, userGesture: false }, session)
@@ -162,7 +162,7 @@ export function createPageLink(
 
 /** A page's scripts can bend what its end of the bridge says. What makes no sense is not heard. */
 function understand(payload: string, bytes: Document['bytes']): FromPage | undefined {
-  /** Bytes take their place in the value. */
+  /** Puts the bytes that came ahead back into the value. */
   const inPlace = (_: string, part: unknown) => {
     const number = isRecord(part) ? (part.$bytes as number) : undefined;
     const pieces = number === undefined ? undefined : bytes.get(number);

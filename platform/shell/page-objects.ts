@@ -1,7 +1,7 @@
 // Works with objects in a page, and carries bytes to them and back.
 import type { Message } from './devtools-pipe.ts';
 
-/** One longer message would hold up everybody else's. */
+/** Bytes in one message: a longer one would hold up everybody else's. */
 const PIECE = 262_144;
 
 /** Sends an order to one page. */
@@ -13,7 +13,7 @@ export interface RemoteObject {
   readonly value?: unknown;
 }
 
-/** As if the user had just clicked there: only so do dialogs open. */
+/** The page runs it as if the user had just clicked there: only so do dialogs open. */
 const GESTURE = { awaitPromise: true, userGesture: true };
 
 export async function create(page: Command, expression: string): Promise<RemoteObject> {

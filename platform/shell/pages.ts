@@ -14,19 +14,19 @@ export interface Page {
 
 export interface Pages {
   add(page: Page): void;
-  /** The window whose main frame it is. */
+  /** The window whose main frame this is. */
   windowOf(frame: string): ChromiumWindow | undefined;
   windows(): readonly ChromiumWindow[];
-  /** The same window, if it is one of these. */
+  /** Gives the window back if it is one of ours, as the class that the shell knows. */
   ours(window: ShellWindow | undefined): ChromiumWindow | undefined;
-  /** Any of them, for questions about the screen. */
+  /** Gives the session of any page, for questions about the screen. */
   session(): string | undefined;
   urlOf(frame: string): string;
-  /** The browser is gone, and they with it. */
+  /** The browser is gone, and all pages with it. */
   forget(): void;
 }
 
-/** With the name and the stack that it has in its page. */
+/** Makes an error with the name and the stack that it had in its page. */
 const errorIn = ({ text, exception }: Message): Error =>
   Object.assign(new Error(text), { name: exception?.className ?? 'Error', stack: exception?.description ?? text });
 
@@ -73,7 +73,7 @@ export function followPages(devtools: DevTools, binding: string, onError: (error
   });
   on('Page.frameDetached', (_, { frameId }) => frames.delete(frameId));
   on('Page.frameRequestedNavigation', ({ window }, { url, disposition }) => {
-    // A click with Ctrl, Shift or the wheel.
+    // A click with Ctrl, Shift or the wheel asks for another tab or window.
     if (disposition !== 'currentTab') window.opens(url);
   });
   // Where a document goes is announced before it is asked whether it may be left; a closed window goes nowhere.

@@ -3,8 +3,8 @@ import { act, bring, type Command, forget, take } from './page-objects.ts';
 import type { PictureLimits } from './shell.ts';
 
 /**
- * Its size is known before it is decoded: a small file can hold a picture that fills all memory. As PNG, a photo takes
- * more room than before: where that is too much, it becomes smaller, down to about half of each side.
+ * Looks at the picture's size before decoding it: a small file can hold a picture that fills all memory. As PNG, a
+ * photo takes more room than before: when that is too much, it becomes smaller, down to about half of each side.
  */
 const REDRAW = `async function (type, longest, pixels, bytes) {
   const reader = new FileReader();

@@ -3,7 +3,7 @@ import type { DevTools } from './devtools-pipe.ts';
 
 export interface Popups {
   refuse(target: string, session: string): void;
-  /** Nothing that such a page asks for may leave. */
+  /** Whether this is a refused page: nothing that it asks for may leave. */
   has(frame: string): boolean;
 }
 
@@ -11,7 +11,8 @@ export function createPopups(devtools: DevTools): Popups {
   const refused = new Set<string>();
   devtools.on('Target.targetDestroyed', ({ targetId }) => void refused.delete(targetId));
   async function close(targetId: string, session: string): Promise<void> {
-    // Both share a process: closed while it waits for us, it would leave its opener waiting for ever.
+    // The page shares a process with its opener: closed while it waits for us, it would leave that one waiting for
+    // ever.
     await devtools.send('Runtime.runIfWaitingForDebugger', {}, session);
     await devtools.send('Target.closeTarget', { targetId });
   }

@@ -16,25 +16,25 @@ export interface PrivateOptions extends Allowed {
 }
 
 export interface PrivateWindow {
-  /** Gives the address at which it ended, once all is loaded. */
+  /** Waits until all is loaded, and gives the address to which the site's redirects have led. */
   load(url: string): Promise<string>;
-  /** Over the page's own styles. */
+  /** Adds styles after the page's own, so that they win. */
   addStyle(css: string): Promise<void>;
-  /** A value of the page, by an expression. */
+  /** Gives the value of an expression that runs in the page. */
   read(expression: string): Promise<unknown>;
   show(): Promise<void>;
   close(): Promise<void>;
   on(event: 'closed' | 'crashed', listener: () => void): Off;
 }
 
-/** What a new one shows until it gets its page; the browser must know it from all others. */
+/** What a new private window shows until its page comes. We know the window by this address, which is like no other. */
 const BLANK = 'data:text/html,<title>Tivora</title><meta%20name=private>';
 
 export interface PrivateParts {
   readonly devtools: DevTools;
-  /** With a storage of its own, where the browser doesn't see to that. */
+  /** Opens the window. `context` is its own storage, which it needs only without a screen. */
   bear(url: string, context: string | undefined): Promise<OpenedWindow>;
-  /** It opens in the middle of this one, and stays in front of it. Nothing without a screen. */
+  /** The new window opens in the middle of this one, and stays in front of it. Absent without a screen. */
   readonly over: Pick<ChromiumWindow, 'bounds' | 'native'> | undefined;
 }
 

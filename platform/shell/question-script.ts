@@ -7,7 +7,7 @@ export interface SurfaceQuestion {
   readonly message: string;
   /** The reader is about to leave, by their own wish. */
   readonly leaves: boolean;
-  /** Absent, there is nothing to type. */
+  /** What stands in the field at first. Without it there is no field. */
   readonly text?: string | undefined;
   readonly cancel?: string | undefined;
   readonly silence?: string | undefined;
@@ -21,14 +21,14 @@ export interface SurfaceAnswer {
 /** The main process knows no DOM. */
 type Page = Message;
 
-/** Of the place where the website is seen. */
+/** The parts of our page around the place where the website is seen. */
 export interface AskingWebsite {
   /** Our own part of the page around it. */
   readonly home: Page;
   readonly host: Page;
   /** Takes what is typed into the website. */
   readonly field: Page;
-  /** Until it has its answer, it takes nothing. */
+  /** With `on`, the website takes neither pointer nor keys. */
   rest(on: boolean): void;
   pixels(element: Page, sizes: Readonly<Record<string, number>>): void;
 }
@@ -55,13 +55,15 @@ export function installQuestions({ home, host, field, rest, pixels }: AskingWebs
     :focus-visible { outline: 2px solid var(--live); outline-offset: 1px; }`);
 
   let open: (Record<'close' | 'place' | 'enter', () => void> & { from(): Page }) | undefined;
-  /** The one-line field that its owner has just sent with Enter, such as the address. */
-  // The website was asked for a moment ago, maybe from there.
+  /**
+   * The one-line field that the reader has just sent with Enter, such as the address. At first it is the one with the
+   * focus: the website may have been asked for from there, a moment ago.
+   */
   let sent: Page | undefined = document.activeElement?.matches('input') ? document.activeElement : undefined;
   const ended = new page.AbortController();
   const press = ({ key, target }: Page) => {
     sent = key === 'Enter' && target.matches('input') ? target : undefined;
-    // It waits for this answer, and sent once more, nothing else would happen.
+    // The field's website waits for the answer to this question, so pressing Enter there again leads to the question.
     if (sent && sent === open?.from()) setTimeout(open.enter);
   };
   document.addEventListener('keydown', press, { capture: true, signal: ended.signal });
@@ -95,7 +97,7 @@ export function installQuestions({ home, host, field, rest, pixels }: AskingWebs
       Object.assign(box, { role: 'alertdialog', ariaLabel: says });
       box.setAttribute('aria-describedby', said.id);
       const writing = isWriting(leaves);
-      // Whoever isn't led there hears of it.
+      // Whoever is writing keeps the focus: a screen reader tells them of the question.
       if (writing) said.role = 'alert';
 
       let cameFrom = document.activeElement;

@@ -57,7 +57,7 @@ const centred = (screen: Screen | undefined, over: ShellWindow | undefined): Par
 export interface Questions {
   /** Answers for the pages of questions, and only for them. */
   serve(request: Pick<AppRequest, 'url'>): AppReply | undefined;
-  /** The number of the button. */
+  /** Gives the number of the chosen button. */
   ask(over: ShellWindow | undefined, box: Box): Promise<number>;
 }
 

@@ -6,9 +6,9 @@ import type { Off } from './shell.ts';
 export class RecordedPrivateWindow implements PrivateWindow {
   readonly options: PrivateOptions;
   readonly #events = new Events<'closed' | 'crashed'>();
-  /** Where it ended; a test may send it elsewhere. */
+  /** Gives the address that a load ends at: a test may redirect it. */
   lands: (url: string) => string | Promise<string> = (url) => url;
-  /** What the page answers. */
+  /** What `read` gives, whatever the expression. */
   says: unknown = true;
   address = '';
   style = '';

@@ -12,10 +12,10 @@ export class RecordedSiteWindow implements SiteWindow {
   /** What comes of an address; a test may have it fail, or give a file in place of a page. */
   answers: (url: string) => 'page' | 'file' = () => 'page';
   opens: (url: string) => void = () => {};
-  /** What its page objects to. */
+  /** Wishes that the page cancels: `agrees` gives false for them. */
   objects: readonly string[] = [];
   readonly handed: (readonly [event: string, told: object])[] = [];
-  /** What its page answers to that. */
+  /** What the page writes into `written` when `hand` tells it something. */
   writes: unknown;
   focused = 0;
   closed = false;

@@ -7,7 +7,7 @@ export class RecordedView implements WebView {
   readonly options: ViewOptions;
   readonly #events = new Events<'event', ViewEvent>();
   state = NO_PAGE;
-  /** Addresses, and the names of the other orders. */
+  /** The addresses to load, and the names of the other orders, such as `back`. */
   readonly orders: string[] = [];
   shown: ViewPlace | undefined;
   viewport: Viewport | undefined;
@@ -24,7 +24,7 @@ export class RecordedView implements WebView {
     if (event.kind === 'crashed') this.state = { ...this.state, empty: true };
     this.#events.emit('event', event);
   }
-  /** The page comes up, as far as its whole document. */
+  /** The page at this address comes up and loads to its end. */
   arrive(url: string, title = ''): void {
     this.state = { ...this.state, url, title, empty: false };
     this.fire({ kind: 'navigated' });

@@ -36,7 +36,7 @@ export class RecordedWindow implements ShellWindow {
   focused = false;
   closed = false;
   takesInput = true;
-  /** What the user's wish to close it would be answered with. */
+  /** Whether the app lets the user close the window. */
   mayClose: () => boolean = () => true;
   opens: (url: string) => void = () => {};
   /** What the user chooses in the next dialog, which asks for these endings or offers this file. */

@@ -20,7 +20,7 @@ export function servePages(
   },
 ): Promise<unknown> {
   devtools.on('Fetch.requestPaused', (params, session) => {
-    // A window that watches over its page itself hears of it in a session of its own.
+    // Events with a session belong to private and site windows, which watch over their pages themselves.
     if (session === undefined) void answer(params).catch(() => {});
   });
   const patterns = [
@@ -28,7 +28,7 @@ export function servePages(
     { urlPattern: '*', resourceType: 'Document' },
   ];
 
-  /** What the browser fetches by itself, until it has asked whether the page may have it. */
+  /** By request: answers that the browser fetches from elsewhere, and has yet to show us before the page gets them. */
   const forwarded = new Map<string, Forwarding>();
 
   async function answer(paused: Message): Promise<void> {
@@ -65,7 +65,7 @@ export function servePages(
   async function judge(forwarding: Forwarding, { requestId, responseStatusCode, responseHeaders = [] }: Message) {
     forwarded.delete(requestId);
     const headers = responseHeaders.map(({ name, value }: Message) => [name.toLowerCase(), value]);
-    // Without a status, nobody answered.
+    // An answer without a status means that nobody answered.
     const reply = responseStatusCode
       ? forwarding.judge(responseStatusCode, Object.fromEntries(headers))
       : { status: 503 };

@@ -26,7 +26,7 @@ export interface Point {
 
 export interface Screen {
   readonly bounds: Rect;
-  /** Without task bars and docks. */
+  /** The screen without task bars and docks. */
   readonly work: Rect;
   readonly scale: number;
   readonly primary: boolean;
@@ -65,7 +65,7 @@ export interface AppReply {
 export interface Forwarding {
   readonly from: string;
   readonly headers: Readonly<Record<string, string>>;
-  /** Sees how the answer begins, names in lower case. A reply takes its place. */
+  /** Gets the answer's status and headers, names in lower case. What it gives, the page gets instead of the answer. */
   judge(status: number, headers: Readonly<Record<string, string>>): AppReply | undefined;
 }
 
@@ -84,12 +84,12 @@ export interface ShellOptions {
   readonly headless?: boolean;
   /** The first window comes up together with the browser, which is quicker, and shows from the first moment. */
   readonly withWindow?: boolean;
-  /** One that was launched already, with the same options. */
+  /** A browser that was launched ahead, with the same options. */
   readonly browser?: Browser | undefined;
   /** For tests: opens the browser's debugging port; 0 takes a free one. */
   readonly debuggingPort?: number | undefined;
   readonly mapping?: HostMapping | undefined;
-  /** Only Windows knows such a thing. */
+  /** Only Windows uses it. */
   readonly identity?: WindowIdentity | undefined;
   /** Runs in every document of ours before its scripts, as the text of a classic script. */
   readonly preload: string;
@@ -106,16 +106,16 @@ export interface WindowOptions {
   readonly place?: (screens: readonly Screen[]) => Partial<Rect>;
   readonly minSize?: { readonly width: number; readonly height: number };
   readonly show?: boolean;
-  /** Stays in front of this one, as its dialogue. */
+  /** The new window stays in front of this one, as its dialogue. */
   readonly over?: ShellWindow;
 }
 
-/** What the user is asked a place for. */
+/** A file to save: the user is asked where. */
 export interface NewFile {
-  /** To begin with: the user may change it. */
+  /** The name that the dialog offers; the user may change it. */
   readonly name: string;
   readonly type: string;
-  /** Asked for once a place was chosen, and written as they come. */
+  /** The content. It is asked for only once a place was chosen, and written as it comes. */
   readonly parts: Iterable<Uint8Array> | AsyncIterable<Uint8Array>;
 }
 
@@ -123,9 +123,9 @@ export interface PictureLimits {
   readonly type: string;
   /** Pixels. A longer side makes the whole picture smaller. */
   readonly longest: number;
-  /** With more of them it isn't even decoded. */
+  /** A picture with more pixels isn't even decoded. */
   readonly pixels: number;
-  /** Of the PNG: for more of them, the picture becomes smaller, as far as one still sees enough. */
+  /** Bytes of the PNG. For a longer one the picture becomes smaller, as far as one still sees enough. */
   readonly bytes: number;
 }
 
@@ -161,14 +161,14 @@ export interface ShellWindow {
   content(): Promise<Rect>;
   setBounds(bounds: Partial<Rect>): Promise<void>;
   minimise(): Promise<void>;
-  /** Of a hidden window: remembered, and done when it is shown. */
+  /** A hidden window remembers this, and is maximised when it is shown. */
   maximise(): Promise<void>;
   restore(): Promise<void>;
-  /** `unasked`: nobody waits for it, and the keyboard stays with whoever types elsewhere. */
+  /** With `unasked`, the keyboard stays with whoever types elsewhere: nobody waits for this window. */
   show(how?: 'unasked'): Promise<void>;
   hide(): Promise<void>;
   focus(): Promise<void>;
-  /** In order; dropped when the document it was meant for is gone. */
+  /** Messages arrive in order. One whose document is gone reaches nobody. */
   send(channel: string, payload: unknown): void;
   /**
    * Sends the text that tells what is new since the value that this very document got before: nothing was before the
@@ -180,13 +180,19 @@ export interface ShellWindow {
   zoom(): Promise<number>;
   /** Puts a text into the system's clipboard. */
   copy(text: string): Promise<void>;
-  /** The system's dialog for a file with one of these endings. Gives its path, or nothing when none was chosen. */
+  /** Asks the user for a file with one of these endings. Gives its path, or nothing when none was chosen. */
   chooseFile(endings: readonly string[]): Promise<string | undefined>;
-  /** The system's dialog for a new file. An old one in its place stays until the new one is complete. Fails where it can't be kept. */
+  /**
+   * Asks the user for a place, and saves the file there. An old file in that place stays until the new one is complete.
+   * Gives the path, or nothing when none was chosen. Fails when the file can't be kept.
+   */
   saveFile(file: NewFile): Promise<string | undefined>;
-  /** Draws a picture anew: nothing but what it shows is left. Nothing when it is none, or has too many pixels. */
+  /**
+   * Draws a picture anew, so that nothing but what it shows is left. Gives nothing when the bytes are no picture, or it
+   * has too many pixels.
+   */
   toPng(picture: Uint8Array, limits: PictureLimits): Promise<Uint8Array | undefined>;
-  /** A small picture on its button in the task bar, told in words as well. Only Windows has room for one. */
+  /** Puts a small picture on the window's button in the task bar, and says it in words. Only Windows has these. */
   setBadge(png: Uint8Array | undefined, text: string): void;
   /** Shows a website inside the window, above its page. One at a time; it goes with the page. */
   view(options: ViewOptions): WebView;
@@ -211,25 +217,25 @@ export interface Shell {
   /** Answers the pages' `shell.invoke(channel, value)`. */
   handle(channel: string, answer: (from: Caller, value: unknown) => unknown): void;
   open(options: WindowOptions): Promise<ShellWindow>;
-  /** In front of one of ours, which takes no input meanwhile. The number of the button. */
+  /** Asks in a window in front of `over`, which takes no input meanwhile. Gives the number of the chosen button. */
   ask(over: ShellWindow | undefined, question: Box): Promise<number>;
-  /** Over one of ours; hidden at first. */
+  /** The new window opens in front of `over`, and is hidden at first. */
   openPrivate(over: ShellWindow, options: PrivateOptions): Promise<PrivateWindow>;
   openSite(options: SiteOptions): Promise<SiteWindow>;
-  /** Only while a window is open. */
+  /** Fails when no window is open: only a page can tell. */
   screens(): Promise<readonly Screen[]>;
-  /** Where the pointer is on the screens, as the system tells it. Nothing without a screen. */
+  /** Where the pointer is on the screens, as the system tells it. Gives nothing when there is no screen. */
   pointer(): Promise<Point | undefined>;
   /** The whole browser is gone. 'closed' when we ended it ourselves. */
   on(event: 'gone', listener: (why: 'crashed' | 'closed') => void): Off;
   quit(): Promise<void>;
 }
 
-/** Put into every page of ours before its own scripts. */
+/** What every page of ours finds as `shell`, before its own scripts run. */
 export interface PageShell {
   readonly origin: string;
   readonly mediaOrigin: string;
-  /** JSON, and `Uint8Array`s anywhere in it: these go ahead in pieces, so that nobody else has to wait. */
+  /** Takes JSON with `Uint8Array`s anywhere in it: these go ahead in pieces, so that nobody else has to wait. */
   invoke(channel: string, value?: unknown): Promise<unknown>;
   on(channel: string, listener: (payload: unknown) => void): Off;
 }

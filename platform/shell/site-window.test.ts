@@ -11,7 +11,7 @@ import { createShell } from './chromium.ts';
 
 const SITE = 'https://site.example';
 const OUT = 'https://outside.example';
-/** It opens in another program. */
+/** A link that opens in another program. */
 const PROGRAM = 'codex://threads/one';
 const PAGE = `<!doctype html><title>Site</title><script type="module">
   addEventListener('may-go', (event) => event.preventDefault());

@@ -15,19 +15,19 @@ export type SiteEvent =
   | 'closed'
   /** A page of the site is there, for the first time or in place of another. */
   | 'navigated'
-  /** What its page saved as a file is there, or was given up. */
+  /** The file that the page saved is complete, or was given up. */
   | 'saved';
 
 export interface SiteWindow {
   readonly closed: boolean;
-  /** Comes back once all is loaded. With a form, it is what the page is sent. Fails where the server does. */
+  /** Waits until all is loaded. A `form` is posted to the address. Fails when the server answers that it failed. */
   load(url: string, form?: Readonly<Record<string, string>>): Promise<void>;
   focus(): Promise<void>;
   /** Whether its page lets something happen that it may cancel, as an event of this name. */
   agrees(wish: string): Promise<boolean>;
   /** Tells its page something by an event of this name, and gives what it writes into `written`. */
   hand(event: string, told: object): Promise<unknown>;
-  /** As its page would, by a link to a file. */
+  /** Saves what is at this address, as if the page had a link to that file. */
   save(url: string): Promise<void>;
   openBeside(): Promise<SiteWindow>;
   /** Links with a new target, `window.open`, addresses that it may not go to: always refused, only reported. */
@@ -36,7 +36,7 @@ export interface SiteWindow {
   on(event: SiteEvent, listener: () => void): Off;
 }
 
-/** Until its page comes. The browser must know it from all others. */
+/** What a new site window shows until its page comes. We know the window by this address, which is like no other. */
 const BLANK = 'data:text/html,<title>Tivora</title><meta%20name=color-scheme%20content=dark>';
 
 export interface SiteParts {
@@ -60,7 +60,7 @@ const HAND = (event: string, told: object) => `(() => {
 })()`;
 const STATUS = "performance.getEntriesByType('navigation')[0]?.responseStatus";
 const SERVER_ERROR = 500;
-/** In milliseconds. A page that hangs keeps nobody out. */
+/** Milliseconds. A page that hangs has no say in whether something may happen. */
 const TIMEOUT = 10_000;
 
 export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Promise<SiteWindow> {
@@ -88,7 +88,7 @@ export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Pr
     });
     hear('Page.windowOpen', ({ url }) => opens(url));
     hear('Page.frameRequestedNavigation', ({ url, disposition }) => {
-      // A click with Ctrl, Shift or the wheel.
+      // A click with Ctrl, Shift or the wheel asks for another tab or window.
       if (disposition !== 'currentTab') opens(url);
     });
     hear('Page.frameNavigated', ({ frame }) => {
@@ -121,11 +121,11 @@ export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Pr
         opens = listener;
       },
       async load(url, form) {
-        // What is saved as a file leaves the page that is there.
+        // An address that is saved as a file leaves the old page in place: then there is no new status to look at.
         let isNew = false;
         const off = events.on('navigated', () => (isNew = true));
         await page.load(url, form).finally(off);
-        // Nothing leads back to where it had no page yet.
+        // The empty page at the beginning is no history: nothing may lead back there.
         await command('Page.resetNavigationHistory');
         if (!isNew) return;
         const { result } = await command('Runtime.evaluate', { expression: STATUS });
@@ -153,7 +153,7 @@ export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Pr
         const other = await inTurn(furnish);
         beside.add(other);
         other.on('closed', () => beside.delete(other));
-        // It may have come too late.
+        // This window may have closed while the other one opened.
         if (page.closed) await other.close();
         return other;
       },

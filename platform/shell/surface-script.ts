@@ -26,10 +26,10 @@ export type FromSurface =
       readonly location: number;
       readonly repeat: boolean;
       readonly modifiers: number;
-      /** With Ctrl, or the Mac's own key. */
+      /** Ctrl was held, or the Mac's command key. */
       readonly command: boolean;
     }
-  /** `composed` while an input method still changes it. */
+  /** The text is `composed` as long as an input method may still change it. */
   | { readonly kind: 'text' | 'composed'; readonly text: string };
 
 /** The main process knows no DOM. */
@@ -114,7 +114,7 @@ export function installSurface(binding: string, questionsFor: typeof installQues
   field.addEventListener(
     'wheel',
     (event: Page) => {
-      // The window's own zoom, and the way sideways through a page that is wider than its place.
+      // Two uses of the wheel belong to our page: the zoom, and scrolling sideways through a page wider than its place.
       if (event.ctrlKey) return;
       if (Math.abs(event.deltaX) > Math.abs(event.deltaY) && scroll.scrollWidth > scroll.clientWidth) return;
       event.preventDefault();
@@ -160,11 +160,12 @@ export function installSurface(binding: string, questionsFor: typeof installQues
     const zoom = document.documentElement.currentCSSZoom || 1;
     for (const [name, size] of Object.entries(sizes)) element.style[name] = `${size / zoom}px`;
   };
-  /** Of the places in which the page stood, the newest first, as far back as the one of its last picture. */
+  /** The sizes that the page's place has had, the newest first, back to the one that the last picture belongs to. */
   let places: Size[] = [];
   /**
-   * The page's last picture keeps its size while its place changes: stretched, its letters would grow and jump back. Those
-   * that come soon after that may still belong to a place before, and have its shape.
+   * Finds the place that a picture belongs to. The last one keeps its size while the place changes: stretched, its
+   * letters would grow and jump back. Pictures that come soon after a change may still have the shape of an earlier
+   * place.
    */
   const placeOf = ({ width, height }: Size): Size | undefined => {
     const found = places.findIndex((place) => Math.abs((width * place.height) / (height * place.width) - 1) < 0.01);
@@ -199,7 +200,7 @@ export function installSurface(binding: string, questionsFor: typeof installQues
     point(shape: string) {
       field.style.cursor = shape;
     },
-    /** Behind its last element, and before its first, the browser's own order goes on with the next press. */
+    /** Tab has gone past the website's last element, or its first: the next press moves on in our own page. */
     leave() {
       isLeaving = true;
     },

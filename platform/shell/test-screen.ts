@@ -12,11 +12,11 @@ export const SCREEN_PROGRAMS = ['Xvfb', 'openbox', 'xdotool', 'xprop'];
 
 const has = (program: string) => spawnSync('which', [program]).status === 0;
 
-/** Nothing where the programs for it are missing. Sets `DISPLAY`. */
+/** Opens a screen and sets `DISPLAY` to it. Gives nothing when the programs for it are missing. */
 export async function openTestScreen(): Promise<TestScreen | undefined> {
   if (!SCREEN_PROGRAMS.every(has)) return undefined;
   const children: ChildProcess[] = [];
-  // It would start anew, and throw everybody out, whenever its only client leaves.
+  // Without `-noreset`, Xvfb starts anew whenever its last client leaves, and throws out whoever is just coming.
   const flags = ['-noreset', '-nolisten', 'tcp'];
   // Without auto-repeat: on a busy machine a key is released late, and would write its letter twice.
   const server = spawn('Xvfb', ['-displayfd', '3', '-r', '-screen', '0', '1440x900x24', ...flags], {
@@ -36,7 +36,7 @@ export async function openTestScreen(): Promise<TestScreen | undefined> {
   const close = () => {
     for (const child of children.splice(0).reverse()) child.kill();
   };
-  // Also when the tests break off.
+  // The screen ends with the tests, also when they break off.
   process.once('exit', close);
   return { control, close };
 }

@@ -18,7 +18,7 @@ test('hides the new window of another process, and brings it back also when it w
   const editor = spawn(join(process.env.SystemRoot ?? 'C:\\windows', 'notepad.exe'), { stdio: 'ignore' });
   t.after(() => editor.kill());
   assert.ok(editor.pid);
-  // A browser that is replaced, or a message box beside the app, needs this a second time.
+  // The app makes these a second time when its browser is replaced, or when a message box opens beside it.
   createUser32Windows(editor.pid, undefined);
   const windows = createUser32Windows(editor.pid, undefined);
   await until(() => find('Notepad', null));

@@ -10,9 +10,12 @@ export interface UsersBrowserOptions {
   /** The app's profile folder: the browser's own lies in it. */
   readonly dataDir: string;
   readonly mapping: HostMapping | undefined;
-  /** Of the system, first choice first: a fresh profile knows none. */
+  /** The system's languages, first choice first: a fresh profile knows none. */
   readonly languages: readonly string[];
-  /** Without a screen, tests go on there: by the number in its `DevToolsActivePort`, where the app has such a port too. */
+  /**
+   * Without a screen, tests go on in this browser. When the app has a debugging port, this one gets its own, whose
+   * number stands in its `DevToolsActivePort`.
+   */
   readonly headless: boolean;
   readonly debuggingPort: number | undefined;
 }

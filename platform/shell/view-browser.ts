@@ -9,7 +9,10 @@ import { endBrowser, hostRules, prepareFolder, spawnBrowser } from './launch.ts'
 
 const FOLDER = 'sites';
 
-/** The first would show sites a robot. The others open dialogs that nobody sees, and the site would wait for ever. */
+/**
+ * Features to switch off. The first would tell sites that a robot visits them. The others open dialogs that nobody
+ * sees, and the site would wait for ever.
+ */
 const WITHOUT =
   'AutomationControlled,GetDisplayMedia,WebUSB,WebHID,Serial,WebBluetooth,EyeDropperAPI,DocumentPictureInPictureAPI';
 
@@ -26,7 +29,7 @@ export interface SiteBrowserOptions {
   readonly mapping: HostMapping | undefined;
   readonly userAgent: string | undefined;
   readonly languages: readonly string[];
-  /** Of the screen. */
+  /** The screen's scale. */
   readonly scale: number;
 }
 
@@ -70,7 +73,7 @@ export function launchSites(options: SiteBrowserOptions): SiteBrowserProcess {
   };
 }
 
-/** What an app left that was killed. */
+/** Removes the folders that a killed app has left behind. */
 export async function clearSites(dataDir: string): Promise<void> {
   const left = await readdir(join(dataDir, FOLDER)).catch(() => []);
   await Promise.all(left.map((name) => remove(join(dataDir, FOLDER, name))));

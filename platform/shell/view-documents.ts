@@ -23,8 +23,8 @@ const LOOK = `{
 }`;
 
 /**
- * Ways to other programs end here, and the page stays. The browser, which would close them too, puts a page of its own in
- * its place. First in each document, so no script of the site comes before it.
+ * Stops links to other programs, and the page stays. The browser would stop them too, but with a page of its own in the
+ * site's place. This runs first in each document, so that no script of the site comes before it.
  */
 const GUARD = `{
   let refuse;
@@ -41,7 +41,7 @@ const GUARD = `{
   addEventListener('submit', (event) => guard(event, event.submitter?.formAction || event.target.action), true);
 }`;
 
-/** What somebody has typed, ticked or chosen, but for searches: none of that is missed. */
+/** Notes what somebody has typed, ticked or chosen. Searches don't count: nobody misses those. */
 const WRITTEN = `{
   const fields = new Set();
   addEventListener('input', (event) => event.isTrusted && fields.add(event.composedPath()[0]), true);
@@ -58,7 +58,7 @@ const SELECTED = `(() => {
   return String(page.getSelection());
 })()`;
 
-/** What lies there, also in frames of the same site; within a frame, the place counts from its corner. */
+/** Finds what lies at that place, also in frames of the same site. Within a frame, the place counts from its corner. */
 const at = (x: number, y: number, answer: string) => `(() => {
   let [x, y] = [${x}, ${y}];
   let found = document.elementFromPoint(x, y);
@@ -83,13 +83,13 @@ const SHAPE = `
   return text || found.isContentEditable || found.matches('input, textarea') ? 'text' : 'default';`;
 
 export interface Documents {
-  /** While it still waits: a page, or a frame of another site. */
+  /** Call it while the page, or a frame of another site, still waits to begin. */
   prepare(session: string, frame: string): Promise<void>;
   gone(session: string): void;
   selection(): Promise<string>;
   shape(x: number, y: number): Promise<string>;
   hasFocus(): Promise<boolean>;
-  /** Something stands in a form that was never sent. */
+  /** Whether the reader has written something that they would lose. */
   isWritten(): Promise<boolean>;
 }
 
@@ -108,7 +108,7 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
   const askAll = <Answer>(expression: string) =>
     Promise.all([...frames].map(([session, frame]) => ask<Answer>(session, frame, expression).catch(() => undefined)));
 
-  /** Of a document and the frames of its own site: those have no session. */
+  /** Lists a document's frame and those of its own site in it, which have no session of their own. */
   const framesIn = ({ frame, childFrames = [] }: Message): string[] => [frame.id, ...childFrames.flatMap(framesIn)];
   async function isWrittenIn(session: string): Promise<boolean> {
     const { frameTree } = await devtools.send('Page.getFrameTree', {}, session);
@@ -116,7 +116,7 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
     return (await Promise.all(answers)).some(Boolean);
   }
 
-  /** As long as the document is there. */
+  /** Tells of each link that `GUARD` stops, as long as the document is there. */
   async function hearRefused(session: string, frame: string): Promise<void> {
     while (await ask<boolean>(session, frame, 'nextRefused()')) refused();
   }
@@ -156,7 +156,8 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
       return page ? shape(...page, x, y) : 'default';
     },
     hasFocus: async () => (await askAll<boolean>('document.hasFocus()')).some(Boolean),
-    // Nobody could go on writing in a page that stands still. An advertisement that does says nothing of the others.
+    // A frame that hangs counts as not written in: nobody could go on there. Each is asked by itself, so that an
+    // advertisement that hangs doesn't hide what stands in the others.
     isWritten: async () =>
       (await Promise.all([...frames.keys()].map((session) => within(isWrittenIn(session))))).some(Boolean),
   };

@@ -4,7 +4,7 @@ import type { Command } from './page-objects.ts';
 import type { FromSurface } from './surface-script.ts';
 import type { Documents } from './view-documents.ts';
 
-/** How often the pointer's shape is asked for. */
+/** Milliseconds between two questions for the pointer's shape. */
 const POLL_INTERVAL = 60;
 
 type Mouse = Extract<FromSurface, { kind: 'mouse' }>;
@@ -13,7 +13,7 @@ type Key = Extract<FromSurface, { kind: 'key' }>;
 export interface InputParts {
   readonly page: Command;
   readonly documents: Documents;
-  /** Of the place where the page is seen, in the page's own pixels. */
+  /** The size of the place where the page is seen, in the page's own pixels. */
   size(): { readonly width: number; readonly height: number };
   /** How much larger the page is drawn than it is laid out: the browser counts the mouse's place so. */
   enlargement(): number;
@@ -66,7 +66,7 @@ export function createInput({ page, documents, size, enlargement, copy, point, l
     if (event.type === 'mouseMoved') look();
   }
 
-  /** Only with these do the keys for editing do anything. */
+  /** The browser's names for what a key edits: without them, Ctrl and a letter do nothing in the page. */
   async function commandFor({ key, modifiers }: Key): Promise<readonly string[]> {
     const letter = key.toLowerCase();
     if (letter === 'c' || letter === 'x') {
@@ -89,7 +89,7 @@ export function createInput({ page, documents, size, enlargement, copy, point, l
       ...(down && text ? { text } : {}),
       ...(commands.length > 0 ? { commands } : {}),
     });
-    // Behind its last element, and before its first, the page has lost the focus.
+    // When Tab goes past the page's last element, or its first, the page loses the focus.
     if (down && event.key === 'Tab' && !(await documents.hasFocus())) leave((event.modifiers & 8) > 0);
   }
 

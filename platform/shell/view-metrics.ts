@@ -4,13 +4,13 @@ import type { Viewport } from './view.ts';
 import type { Size } from './view-pictures.ts';
 
 export interface PageMetrics {
-  /** In the window, against the size for which the page is laid out. */
+  /** How large the page is in the window, against the size for which it is laid out. */
   readonly scale: number;
   /** What `Emulation.setVisibleSize` takes. */
   readonly visible: Size;
   /** What `Emulation.setDeviceMetricsOverride` takes. */
   readonly device: Message;
-  /** In the browser, against the same. The mouse's place counts so. */
+  /** How large the browser draws the page, against the same size. It counts the mouse's place like that. */
   readonly enlargement: number;
 }
 
@@ -26,7 +26,8 @@ export function pageMetrics(
   browserScale: number,
 ): PageMetrics {
   const enlargement = (scale * screenScale) / browserScale;
-  // Counted as the browser does it. One pixel more, and each exact picture would change the page, and ask for the next.
+  // Rounds exactly as the browser does: with one pixel more, each exact picture would change the page, and so ask for
+  // the next one.
   const drawnLength = (length: number) => Math.floor(Math.fround(length * Math.fround(enlargement)));
   return {
     scale,

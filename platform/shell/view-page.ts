@@ -32,12 +32,12 @@ export interface Site {
 
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
 
-/** Time for a page to ask before its reader leaves. */
+/** Milliseconds for a page to ask before its reader leaves. */
 const LONGEST_FAREWELL = 5000;
-/** Time for a page to make room for the next one of its site, once that one answers. */
+/** Milliseconds for a page to make room for the next one of its site, once that one answers. */
 const LONGEST_CHANGE = 30_000;
 
-/** Requests before they are sent, and the answers that bring documents. */
+/** The browser waits for us with each request before it is sent, and with each answer that brings a document. */
 const HELD = [{ urlPattern: '*' }, { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' }];
 
 /** Before a page has a title, the browser names its address instead. */
@@ -62,7 +62,7 @@ export async function openSite(
   let failed = false;
   let fresh = true;
   let load: (PromiseWithResolvers<void> & { arrived: boolean }) | undefined;
-  /** Ends the page's scripts, or the whole view, unless the page lets its reader go before that. */
+  /** Runs while a page should let its reader go. When it ends, so do the page's scripts, or the whole view. */
   let stuck: ReturnType<typeof setTimeout> | undefined;
   const letsGo = () => clearTimeout(stuck);
   /**
@@ -75,7 +75,7 @@ export async function openSite(
       if (isLeaving && !(await answers())) emit({ kind: 'gone', early: false });
     }, LONGEST_CHANGE).unref();
   }
-  /** Until the next page is there, the browser keeps back what we ask of this one, and then asks that one. */
+  /** The next page is on its way. Until it is there, the browser keeps back our questions, and then asks that page. */
   let isLeaving = false;
 
   const page: Command = (method, params = {}) => devtools.send(method, params, main);
@@ -117,7 +117,7 @@ export async function openSite(
     answer.catch(() => {});
     if (frameId === target) watchChange();
   }
-  // Asked before anything is sent; without an answer, nothing goes through.
+  // The browser asks this before it sends anything; without an answer, nothing goes through.
   devtools.on('Fetch.requestPaused', (paused) => {
     if ('responseStatusCode' in paused || 'responseErrorReason' in paused) return checkRedirect(paused);
     const { requestId, request, frameId, resourceType, redirectedRequestId } = paused;
@@ -186,7 +186,7 @@ export async function openSite(
     failed = false;
     emit({ kind: 'starts', url });
   });
-  // What the documents themselves don't stop, the browser does.
+  // Links to other programs that `GUARD` in the documents misses are stopped by the browser, and reported here.
   devtools.on('Page.frameRequestedNavigation', ({ url }) => {
     if (OTHER_PROGRAM.test(url)) emit({ kind: 'refused', what: 'program' });
   });
@@ -301,7 +301,7 @@ export async function openSite(
       return state;
     },
     load(url) {
-      // Sent after the same page twice, the browser breaks off the second way, and goes on with the first.
+      // Of two loads of the same address, the browser breaks off the second and goes on with the first.
       if (requestedLoad?.url === url && !load?.arrived) return requestedLoad.done;
       const newLoad = { url, done: navigate(url) };
       requestedLoad = newLoad;

@@ -12,7 +12,7 @@ export interface Surface {
     name: Name,
     ...values: Parameters<SurfaceScript[Name]>
   ): Promise<Awaited<ReturnType<SurfaceScript[Name]>>>;
-  /** On into our own page, as if Tab had been pressed there. */
+  /** Moves the focus on into our own page, as if Tab had been pressed there. */
   leave(backwards: boolean): Promise<void>;
   close(): void;
 }
@@ -55,7 +55,7 @@ export async function openSurface(
     close() {
       off();
       call('remove').catch(() => {});
-      // Or our page would keep it, with a picture as large as the website.
+      // Else our page would keep the removed surface, with a picture as large as the website.
       forget(page, result);
     },
   };

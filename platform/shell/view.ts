@@ -18,20 +18,20 @@ export interface ViewTexts {
 }
 
 export interface ViewOptions {
-  /** Absent, the browser presents itself as it is. */
+  /** How the browser presents itself to sites. Without this, it does so as it is. */
   readonly userAgent?: string | undefined;
-  /** The reader's, the best first. */
+  /** The reader's languages, first choice first. */
   readonly languages: readonly string[];
-  /** Asked before anything of it is sent. False leaves the page as it was. */
+  /** Called before anything of a navigation is sent. False leaves the page as it was. */
   mayNavigate(navigation: ViewNavigation): boolean;
-  /** Asked for everything else that a page loads. */
+  /** Called for everything else that a page loads. */
   mayLoad(url: string): boolean;
   /** `site` is the host that asks. */
   texts(site: string): ViewTexts;
 }
 
 export interface ViewPlace {
-  /** What is seen of the page, in the window. Without it nothing is. */
+  /** The part of the window in which the page is seen. Without it, nothing of the page is. */
   readonly clip: Rect | undefined;
   /** The whole page behind it. */
   readonly page: Rect;
@@ -46,14 +46,14 @@ export interface Viewport {
   readonly scale: number;
 }
 
-/** Of the main frame alone. */
+/** Navigations count only for the main frame. */
 export type ViewEvent =
   /** The view is there: from now on it has a size. */
   | { readonly kind: 'prepared' }
   /** A navigation begins that leaves the document. */
   | { readonly kind: 'starts' | 'redirected'; readonly url: string }
   | { readonly kind: 'loading' | 'stopped' | 'parsed' | 'loaded' | 'navigated' }
-  /** Its title, or its address within the same document. */
+  /** The page's title changed, or its way back or forward. */
   | { readonly kind: 'changed' }
   /** The page stands still until its reader has answered. `stays`: they don't leave it after all. */
   | { readonly kind: 'asks' }
@@ -86,12 +86,12 @@ export interface WebView {
   readonly state: ViewState;
   place(place: ViewPlace): void;
   emulate(viewport: Viewport): Promise<boolean>;
-  /** Until the main document has loaded. */
+  /** Waits until the main document has loaded. */
   load(url: string): Promise<void>;
   back(): void;
   forward(): void;
   reload(): void;
-  /** Somebody would lose what they have typed there. */
+  /** Whether the reader would lose what they have typed there. */
   isWritten(): Promise<boolean>;
   /** Nothing of it stays: no cookie, no file. */
   close(): Promise<void>;

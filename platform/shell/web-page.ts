@@ -7,12 +7,12 @@ import type { Off } from './shell.ts';
 export interface PageRequest {
   readonly url: string;
   readonly method: string;
-  /** As the browser names it: "Document", "Script", "Image" … */
+  /** The browser's word for what is asked for: "Document", "Script", "Image" … */
   readonly kind: string;
 }
 
 export interface Allowed {
-  /** All else is refused before it leaves the window. */
+  /** Whether the request may leave the window. */
   allows(request: PageRequest): boolean;
   /** A content security policy beside the page's own: for sockets and workers, of which nobody asks `allows`. */
   readonly policy: string;
@@ -26,11 +26,11 @@ export interface Allowed {
 export interface WebPage {
   readonly closed: boolean;
   command(method: string, params?: Message): Promise<Message>;
-  /** Until it closes. */
+  /** Listens to one kind of event, until the page closes. */
   hear(method: string, react: (params: Message) => void): void;
-  /** What comes before its first document. */
+  /** Prepares the page; call it before its first document. */
   begin(): Promise<unknown>;
-  /** Comes back once all is loaded, or was saved as a file. With a form, it is what the page is sent. */
+  /** Waits until all is loaded, or until the browser takes it for a file. A `form` is posted to the address. */
   load(url: string, form?: Readonly<Record<string, string>>): Promise<void>;
   close(): Promise<void>;
   on(event: 'closed' | 'crashed', listener: () => void): Off;
@@ -38,7 +38,7 @@ export interface WebPage {
 
 const DRAWS = /html|xml/;
 
-/** Other pages have nothing that a policy could hold, and files or a way to elsewhere no text to read. */
+/** Whether a policy can hold the answer: not a redirect, nor a file, nor anything but HTML or XML. */
 function isDocument(status: number, headers: readonly { readonly name: string; readonly value: string }[]): boolean {
   const header = (wanted: string) => headers.find(({ name }) => name.toLowerCase() === wanted)?.value;
   const isFile = /^\s*attachment/i.test(header('content-disposition') ?? '');
@@ -149,7 +149,7 @@ export function holdWebPage(
         command('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
       ]),
     async load(url, form) {
-      // Not by a page that sends it: nothing of it stands in an address, or in what the browser remembers.
+      // The form is put into the request itself. So none of it stands in an address, or in what the browser remembers.
       pendingForm = form && { url, body: String(new URLSearchParams(form)) };
       // The browser doesn't answer for a window that is gone.
       const { promise: gone, reject } = Promise.withResolvers<never>();

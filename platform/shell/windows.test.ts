@@ -16,7 +16,7 @@ const eventOf = (window: ShellWindow, event: WindowEvent) =>
     setTimeout(() => reject(new Error(`Never heard of "${event}"`)), 20_000).unref();
   });
 
-/** It and its frame tell whether they believe to be seen. */
+/** A page with a frame. Both report whether they believe to be seen. */
 const PAGE = `<!doctype html><title>Tivora test</title><iframe src="/frame"></iframe><script>
 document.addEventListener('visibilitychange', () => shell.invoke('seen', !document.hidden + ' ' + !frames[0].document.hidden));
 </script>`;
@@ -63,7 +63,7 @@ test('windows hide, show, keep their place and ask before they close', async (t)
   await new Promise((resolve) => setTimeout(resolve, 200));
   assert.deepEqual(window.bounds, { normal: place, state: 'normal' });
 
-  // As the app does with a tray: minimising hides the window, and it comes back as it was.
+  // With a tray, the app hides a window that is minimised. It comes back as it was before.
   await window.maximise();
   await window.minimise();
   const whileHidden: WindowEvent[] = [];
@@ -148,7 +148,7 @@ test('the system asks for a file, and where to keep one', async (t) => {
   const window = await shell.open({ path: '/a' });
   await eventOf(window, 'ready');
   const hand = (...step: string[]) => screen.control('xdotool', ...step);
-  /** Types a path into the dialog, or leaves it. */
+  /** Types the path into the file dialog and accepts it. Without a path, it cancels the dialog. */
   async function answer(dialog: Promise<string | undefined>, path?: string) {
     const id = await until(() => hand('search', '--onlyvisible', '--name', '^(Open|Save) File$').trim());
     hand('windowactivate', '--sync', id);
@@ -191,7 +191,7 @@ test('the system asks for a file, and where to keep one', async (t) => {
   assert.equal(await answer(window.saveFile(file()), textPath), textPath);
   assert.equal(readFileSync(textPath, 'utf8'), 'here');
 
-  // What breaks off leaves the old one as it was.
+  // A new file that breaks off leaves the old one as it was.
   const broken = new Error('The line broke');
   await assert.rejects(answer(window.saveFile(file(() => Promise.reject(broken))), textPath), broken);
   const closing = file(() => window.close().then(() => new Promise(() => {})));

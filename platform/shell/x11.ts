@@ -84,7 +84,7 @@ function open() {
     return Array.from(found, Number);
   }
   return {
-    /** Nothing where no window manager keeps the list. */
+    /** The windows on the screen. Gives nothing when no window manager keeps that list. */
     list: () => read(root, clients, WINDOW_TYPE),
     processOf: (id: number) => read(id, process, CARDINAL)?.[0],
     pointer(): NativePointer {

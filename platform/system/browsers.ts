@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs';
 import { posix, win32 } from 'node:path';
 import { outsideAddress } from './outside-address.ts';
 
-/** Where their programs lie on Windows, and what they are called elsewhere. */
+/** Where each browser's program lies on Windows, and what it may be called elsewhere. */
 const BROWSERS: Readonly<Record<string, { readonly windows: string; readonly names: readonly string[] }>> = {
   chrome: {
     windows: 'Google\\Chrome\\Application\\chrome.exe',
@@ -43,7 +43,7 @@ export function browserExecutable(
     .find((path) => exists(path));
 }
 
-/** No shell reads the address, and it is all that the program is told. Comes once the program runs. */
+/** Waits until the program runs. It is told nothing but the address, which no shell reads. */
 export function startBrowser(program: string, address: string): Promise<void> {
   return new Promise((done, fail) => {
     const child = spawn(program, [outsideAddress(address)], { shell: false, detached: true, stdio: 'ignore' });

@@ -11,9 +11,9 @@ const TIMEOUT = 3000;
 const LONGEST_END = 15_000;
 
 export interface InstanceCalls {
-  /** False when another process has it. */
+  /** Locks the profile folder for this process. False when another one has locked it. */
   lock(folder: string): boolean;
-  /** Where the first app listens. Nothing where others could do so in its place. */
+  /** Where the first app listens. Gives nothing when other users could listen there in its place. */
   address(name: string): string | undefined;
   /** Removes what is left at an address when nobody listens there any more. */
   clear?(address: string): void;
@@ -48,13 +48,13 @@ export async function firstInstance(
     const place = findPlace();
     letForward?.();
     if (place && (await handOver(place, args))) return false;
-    // The first is just starting, or just ending: an app that starts itself anew meets its old self here.
+    // The first app is just starting, or just ending: one that starts itself anew meets its old self here.
     await new Promise((done) => setTimeout(done, 50));
   }
   return false;
 }
 
-/** An app that nobody can reach is still a good app: it only stays where it is at a second start. */
+/** Never fails: an app that no later start can reach still works, and only doesn't come forward at one. */
 function listen(place: string, onSocket: (socket: net.Socket) => void, clear: InstanceCalls['clear']): void {
   clear?.(place);
   process.once('exit', () => clear?.(place));
@@ -63,7 +63,7 @@ function listen(place: string, onSocket: (socket: net.Socket) => void, clear: In
   server.listen(place).unref();
 }
 
-/** One line of JSON. Whatever else comes is somebody else's. */
+/** The arguments of a later start come as one line of JSON. Whoever sends anything else is no start of ours. */
 function takeArguments(socket: net.Socket, onArgs: (args: readonly string[]) => unknown): void {
   let text = '';
   socket.setEncoding('utf8').setTimeout(TIMEOUT, () => socket.destroy());
@@ -96,7 +96,7 @@ function handOver(place: string, args: readonly string[]): Promise<boolean> {
   return new Promise((done) => {
     const socket = net.connect(place, () => socket.write(`${JSON.stringify(args)}\n`));
     socket.setTimeout(TIMEOUT, () => {
-      // It is there, and reads them once it has time: said twice, they would count twice.
+      // The first app is there and reads the arguments once it has time. Sent again, they would count twice.
       done(true);
       socket.destroy();
     });

@@ -37,7 +37,7 @@ export function keySecrets(kept: Secrets['kept'], findKey: (make: boolean) => Ui
   };
 }
 
-/** For starts without a desktop, and for what must also be readable where there is no keyring. */
+/** The key lies in a file: for starts without a desktop, and for desktops without a keyring. */
 export const fileSecrets = (dataDir: string, kept: Secrets['kept'] = 'headless'): Secrets =>
   keySecrets(kept, (make) => {
     const file = join(dataDir, 'secret.key');
@@ -60,7 +60,10 @@ interface Keyring {
   ) => { getPassword(): string | null; setPassword(value: string): void };
 }
 
-/** The service alone. Without it, the package would take the kernel's memory, which is gone at every restart. */
+/**
+ * Asks for the desktop's keyring service and nothing else. Else the package would fall back on the kernel's memory,
+ * which is lost at every restart.
+ */
 function keyringEntry() {
   const { Entry } = createRequire(import.meta.url)('@napi-rs/keyring') as Keyring;
   return new Entry('Tivora', 'settings', { linux: { store: 'secret-service' } });
@@ -99,7 +102,7 @@ export function desktopSecrets(dataDir: string, present = hasKeyring, keyring = 
   const note = join(dataDir, 'secret.place');
   const storages = { keyring, file: fileSecrets(dataDir, 'file') };
   let chosenStorage: Secrets | undefined;
-  /** Something lies here that only a keyring can have sealed. */
+  /** The profile holds something that the key file doesn't open: only a keyring can have sealed it. */
   let sealedElsewhere = false;
 
   const knownPlace = () => noted(note) ?? (present() ? 'keyring' : undefined);
@@ -116,7 +119,7 @@ export function desktopSecrets(dataDir: string, present = hasKeyring, keyring = 
     },
     available: (again) => choose().available(again),
     seal: (plain) => choose().seal(plain),
-    // To read is no choice yet: a start without a desktop may have sealed it.
+    // Reading doesn't settle the storage yet: a start without a desktop may have sealed this with the key file.
     unseal(sealed) {
       const place = knownPlace();
       if (place) return storages[place].unseal(sealed);

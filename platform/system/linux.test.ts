@@ -61,13 +61,13 @@ test('of many starts at the same moment one is first and hears from all others',
   const [first] = firsts;
   for (const [n, other] of apps.entries())
     if (other !== first) assert.ok(await first?.says(new RegExp(`got tivora:${n}`)));
-  // Others may knock there too.
+  // Other programs may knock at the first app's address, too: it goes on listening.
   const socket = net.connect(join(runtime, readdirSync(runtime)[0] ?? ''), () => socket.write('nonsense\n'));
   await new Promise((done) => socket.once('close', done));
   const later = app('still here');
   assert.ok(await first?.says(/got still here/));
   later.child.kill();
-  // One that is about to end sends nobody away.
+  // A first app that is about to end doesn't take the arguments: the next one waits, and takes its place.
   const next = app('once more');
   assert.ok(await first?.says(/got once more/));
   // A killed app leaves nothing behind that keeps the next one from starting.
@@ -190,7 +190,7 @@ test('a beat that comes much too late tells that the machine slept, once', (t) =
     return woke;
   };
   assert.deepEqual([5000, 3_600_000, 5000].map(beatAfter), [0, 1, 1]);
-  // The system told it first: the clock has nothing to add.
+  // When the system itself tells of waking, the late beat of the clock doesn't tell it again.
   now += 60_000;
   resume.woke();
   assert.equal(beatAfter(5000), 2);

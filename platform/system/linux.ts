@@ -15,10 +15,10 @@ import { createResume } from './resume.ts';
 import { run } from './run.ts';
 import type { System } from './system.ts';
 
-/** A browser that is started in the foreground never ends: what still runs then has worked. */
+/** Milliseconds. A browser that is started in the foreground never ends: what still runs after that has worked. */
 const OPENED = 2000;
 
-/** macOS shares the secrets, the lock and the folders; what it lacks says so. */
+/** Also serves macOS, which shares the secrets, the lock and the folders. What it lacks stands in `can`. */
 export function linuxSystem(environment: NodeJS.ProcessEnv = process.env): System {
   const mac = process.platform === 'darwin';
   const home = environment.HOME || homedir();
@@ -57,7 +57,7 @@ export function linuxSystem(environment: NodeJS.ProcessEnv = process.env): Syste
   };
 }
 
-/** Many keep this folder elsewhere and link to it. Profiles are looked for without following links. */
+/** Many people keep this folder elsewhere and link to it, but profiles are looked for without following links. */
 function realFolder(path: string): string {
   try {
     return realpathSync(path);
@@ -74,14 +74,14 @@ export function preferredLanguages({ LANGUAGE, LC_ALL, LC_MESSAGES, LANG }: Node
     .map((entry) => String(entry).replace(/\..*/, '').replace('_', '-'));
 }
 
-/** Its name is a word of the user's language, kept in a file of the desktop. */
+/** The downloads folder is named in the user's language; the desktop notes the name in a file. */
 function downloadsFolder(home: string, config: string): string {
   try {
     const text = readFileSync(join(config, 'user-dirs.dirs'), 'utf8');
     const folder = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(text)?.[1]?.replace('$HOME', home);
     if (folder?.startsWith('/')) return folder;
   } catch {
-    // Not every desktop writes it.
+    // Not every desktop writes this file.
   }
   return join(home, 'Downloads');
 }

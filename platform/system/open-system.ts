@@ -9,7 +9,7 @@ export async function openSystem(): Promise<System> {
   return windowsSystem();
 }
 
-/** With the secret storage of this profile. Windows has one for all. */
+/** Gives the system the secret storage of this profile. On Windows, all profiles share the system's own. */
 export const withDesktop = (system: System, dataDir: string): System =>
   system.platform === 'linux' ? { ...system, secrets: desktopSecrets(dataDir) } : system;
 

@@ -4,7 +4,7 @@ import { readFileSync, readlinkSync } from 'node:fs';
 export type ProcessIdentity =
   | { readonly state: 'absent' }
   | { readonly state: 'running'; readonly image: string; readonly startedAtUtc: string }
-  /** It is there, but says nothing of itself. */
+  /** The process is there, but this user may not ask when it started. */
   | { readonly state: 'unknown'; readonly image: string };
 
 export type InspectProcess = (pid: number) => ProcessIdentity;

@@ -17,7 +17,7 @@ export function relaunch(args: readonly string[]): void {
   const script = process.env.TIVORA_STARTER;
   const [program = '', ...own] = script ? [process.execPath, script] : ownCommand();
   const options = { detached: true, stdio: 'ignore', windowsHide: true } as const;
-  // What Node was told is for Node alone.
+  // Node's own options make sense only when Node itself is started again, not for an installed starter.
   const forNode = program === process.execPath ? process.execArgv : [];
   spawn(program, [...forNode, ...own, ...args], options).unref();
 }

@@ -3,7 +3,7 @@ const MISSED = 20_000;
 
 export interface Resume {
   on(listener: () => void): () => void;
-  /** For systems that tell it themselves: at once, and not again by the clock. */
+  /** Call it when the system itself tells of waking: the listeners hear at once, and not again by the clock. */
   woke(): void;
 }
 

@@ -2,16 +2,16 @@ import { spawn } from 'node:child_process';
 
 /** A program that may go on when this one has ended. */
 export interface StartedProgram {
-  /** Why it never ran. */
+  /** Why the program never ran, if it didn't. */
   problem(): Error | undefined;
-  /** Nothing while it runs; -1 when somebody ended it. */
+  /** Gives nothing while the program runs, and -1 when somebody ended it. */
   exitCode(): number | undefined;
   stop(): void;
-  /** This program no longer waits for it. */
+  /** Lets this process end while the program still runs. */
   leave(): void;
 }
 
-/** Without the system's shell, without a window, and with nothing to read or to write. */
+/** Starts a program without a shell and without a window. It has no input, and nobody reads its output. */
 export function startProgram(program: string, args: readonly string[], { detached = true } = {}): StartedProgram {
   const child = spawn(program, args, { detached, stdio: 'ignore', windowsHide: true });
   let problem: Error | undefined;

@@ -48,7 +48,7 @@ export interface Secrets {
    * own storage, and all there is on a desktop without a keyring.
    */
   readonly kept: 'system' | 'headless' | 'file';
-  /** `again`: also a keyring that was locked so far, which may ask its user to open it. */
+  /** With `again`, a keyring that was locked so far is tried once more, and may ask the user to open it. */
   available(again?: boolean): boolean;
   seal(plain: string): Uint8Array;
   /** Throws for anything that this user's storage did not seal. */
@@ -73,9 +73,9 @@ export interface Shortcut {
 export interface Identities {
   /** The name under which the task bar and the notifications know this process. */
   useAppId(appId: string): void;
-  /** One argument of a command line. */
+  /** Writes one argument of a command line so that the program gets exactly this text back. */
   quote(argument: string): string;
-  /** A text of the present user. */
+  /** Writes a text into the present user's part of the registry. */
   writeRegistry(key: string, name: string | null, text: string): void;
   writeShortcut(file: string, shortcut: Shortcut): void;
 }
@@ -102,14 +102,14 @@ export interface System {
     readonly downloads: string;
     readonly temporary: string;
   };
-  /** A web page, a mail or a page of the system's settings. Fails when nothing opens it. */
+  /** Opens a web page, a new mail or a page of the system's settings. Fails when no program takes the address. */
   openExternal(url: string): Promise<void>;
-  /** A folder or a file of the app's own, with the program that the user has for it. */
+  /** Opens a folder, or a file of the app's own, with the program that the user has for it. */
   openPath(path: string): Promise<void>;
   showInFolder(path: string): Promise<void>;
   /** Gives the way to take the notification back, or nothing when the desktop did not take it. */
   notify(notice: Notice): Promise<(() => void) | undefined>;
-  /** Nothing where the system has no such place, or none yet. */
+  /** Puts an icon beside the clock. Gives null on systems where the app can't have one. */
   tray(options: TrayOptions): Tray | null;
   loginItem(item: LoginItem): Promise<void>;
   /** From now on, links of this scheme start this program, with the link as an argument. */

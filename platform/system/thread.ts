@@ -6,7 +6,7 @@ type Message<Result, Report> = { readonly report: Report } | { readonly result: 
 /** The thread ended without an answer. */
 export class ThreadGone extends Error {}
 
-/** What the work fails with arrives by its words alone. */
+/** Runs `module`, which calls `workInThread`. Of an error in there, only its message arrives here. */
 export function runInThread<Result, Report>(
   module: URL,
   given: unknown,
@@ -24,7 +24,7 @@ export function runInThread<Result, Report>(
   });
 }
 
-/** In the thread's own module. */
+/** Call it in the module that `runInThread` runs: it does the work there and sends back what comes of it. */
 export async function workInThread<Given, Report>(
   work: (given: Given, report: (report: Report) => void) => unknown,
 ): Promise<void> {

@@ -114,7 +114,7 @@ test('links of our own start this program, and bring no other arguments', async 
   await system.handleLinks('tivora-test', 'Tivora');
   const command = readText('Software\\Classes\\tivora-test\\shell\\open\\command', null) ?? '';
   assert.match(command, /node\.exe" ".*" "--" "%1"$/);
-  // Here links are only looked up among those of the whole machine.
+  // The machines that run this test look links up only among those of all users.
   const set = koffi
     .load('advapi32.dll')
     .func('int __stdcall RegSetKeyValueW(intptr, str16, str16, uint32, void *, uint32)');
@@ -156,7 +156,7 @@ test('the icon beside the clock tells of clicks, and offers its menu', async () 
   await until(() => tray.standing);
   const window = findWindow(`TivoraTray${process.pid}`, null);
   const event = (code: number) => post(window, 0x8001, 0, code);
-  // Windows says so as well when the icon is still there.
+  // Windows sends this message also when the icon is still there.
   post(window, messageNamed('TaskbarCreated'), 0, 0);
   event(0x400);
   event(0x203);

@@ -2,7 +2,7 @@
 import { timers } from './timers.ts';
 
 const SHORTEST = 50;
-/** Of all time, at most this part goes into the work. */
+/** The pause is at least this many times as long as the work took. */
 const SHARE = 6;
 
 /**

@@ -7,7 +7,7 @@ import { writeFileSafely } from '../../files/safe-write.ts';
 /** Plain words stay plain: simple desktops don't know quotes. */
 function quote(argument: string): string {
   if (/^[\w./:=@+-]+$/.test(argument)) return argument;
-  // Escaped twice, as an argument and as a text of the file; "%" begins a placeholder there.
+  // Backslashes are escaped twice: once for the argument, once for the file. A "%" would begin a placeholder there.
   const escaped = argument.replace(/["`$\\]/g, '\\$&').replaceAll('\\', '\\\\');
   return `"${escaped.replaceAll('%', '%%')}"`;
 }
@@ -15,7 +15,7 @@ function quote(argument: string): string {
 export interface DesktopEntry {
   readonly name: string;
   readonly command: readonly string[];
-  /** Stands for what is opened. */
+  /** Comes last in the command. The desktop puts what it opens in its place: `%u` becomes the link. */
   readonly placeholder?: string;
   /** Further lines of the file. */
   readonly lines?: readonly string[];

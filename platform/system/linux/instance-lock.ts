@@ -14,7 +14,7 @@ export const instanceCalls: InstanceCalls = { lock, address, clear: (address) =>
 
 function lock(folder: string): boolean {
   const flock = koffi.load(null).func('int flock(int file, int how)');
-  // It stays open, and so locked, until this process ends.
+  // The folder stays open, and so locked, until this process ends.
   const file = openSync(folder, 'r');
   if (flock(file, ALONE | AT_ONCE) === 0) return true;
   const taken = koffi.errno() === constants.errno.EAGAIN;
@@ -33,7 +33,7 @@ function address(name: string): string | undefined {
   return undefined;
 }
 
-/** Others could listen in our place. */
+/** Whether only this user can write to the folder: other users could listen there in our place. */
 function isPrivate(folder: string): boolean {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });

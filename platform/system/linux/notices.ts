@@ -5,14 +5,14 @@ import type { Notice, System } from '../system.ts';
 
 /** Some desktops keep a notification for days: the oldest give way. */
 const MOST = 20;
-/** Without a notification service the program gives up at once. */
+/** Milliseconds. Without a notification service the program gives up sooner. */
 const REFUSED = 300;
 
 export function createNotify(environment: NodeJS.ProcessEnv): System['notify'] {
   const openNotices = new Set<ChildProcess>();
   const withdraw = (child: ChildProcess) => {
     openNotices.delete(child);
-    // On this signal it takes its notification back; any other leaves one that nobody answers.
+    // On SIGINT the program takes its notification back. After any other signal it would stay, with a dead click.
     child.kill('SIGINT');
   };
   process.once('exit', () => openNotices.forEach(withdraw));

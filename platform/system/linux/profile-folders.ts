@@ -4,7 +4,7 @@ import { instanceCalls } from './instance-lock.ts';
 
 export const keepToUser = (folder: string): void => chmodSync(folder, 0o700);
 
-/** Nothing when there is nothing at that path. */
+/** Whether the path leads to a folder, and through no link. Gives nothing when there is nothing at that path. */
 export function isRealFolder(path: string): boolean | undefined {
   if (!lstatSync(path, { throwIfNoEntry: false })) return undefined;
   return realpathSync.native(path) === path && lstatSync(path).isDirectory();

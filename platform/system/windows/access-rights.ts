@@ -15,7 +15,7 @@ const setRights = advapi32.func('int __stdcall SetFileSecurityW(str16 path, uint
 const free = kernel32.func('uintptr __stdcall LocalFree(uintptr memory)');
 const QUERY = 8;
 const USER = 1;
-/** Who may do what, and nothing of it from the folder above. */
+/** Sets the list of who may do what, and lets the folder inherit nothing from the one above. */
 const OWN_LIST = 0x80000004;
 
 function expect(call: string, worked: number): void {
@@ -38,7 +38,7 @@ function userId(): string {
   }
 }
 
-/** For a fresh folder: whatever is made in it has the same rights. */
+/** Call it on a new, empty folder: whatever is made in it later gets the same rights. */
 export function keepToUser(folder: string): void {
   const rights = [0];
   const text = `D:P(A;OICI;FA;;;${userId()})(A;OICI;FA;;;SY)`;

@@ -19,7 +19,7 @@ export function guid(text: string): Buffer {
 
 const types = new Map<string, ReturnType<typeof koffi.proto>>();
 
-/** Below 0 means that it failed. */
+/** Calls the method at that place in the object's table. Fails when its result is below 0. */
 export function callMethod(object: number | bigint, place: number, args: string, ...values: unknown[]): void {
   let type = types.get(args);
   if (!type) {
@@ -31,7 +31,7 @@ export function callMethod(object: number | bigint, place: number, args: string,
   if (result < 0) throw new WindowsError(`COM method ${place}`, result >>> 0);
 }
 
-/** Windows' objects need it once in each thread. Said again, it does no harm. */
+/** Windows wants this call once in each thread that uses its objects. Further calls do no harm. */
 export const useObjects = (): void => void initialise(null, SINGLE_THREAD);
 
 export function createObject(classId: string, interfaceId: string): number {
@@ -42,7 +42,7 @@ export function createObject(classId: string, interfaceId: string): number {
   return object[0] ?? 0;
 }
 
-/** Another face of the same object. */
+/** Gives another interface of the same object. */
 export function interfaceOf(object: number, interfaceId: string): number {
   const other = [0];
   callMethod(object, 0, 'void *id, _Out_ uintptr *other', guid(interfaceId), other);

@@ -15,7 +15,7 @@ const ROW = 24;
 const CONNECTED = 5;
 const LOOPBACK = 0x7f000001;
 
-/** Its file name, such as "chrome.exe". */
+/** The file name of the program, such as "chrome.exe". */
 export function programBehind(itsPort: number, ourPort: number): string | undefined {
   const table = readTable();
   for (let row = 4; row < 4 + table.readUInt32LE(0) * ROW; row += ROW) {

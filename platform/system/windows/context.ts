@@ -15,7 +15,7 @@ const ABSENT = 0xffffffff;
 
 export const isPackaged = (): boolean => packageName(currentProcess(), [0], null) !== NO_PACKAGE;
 
-/** Nothing when there is nothing at that path. */
+/** Whether the path leads to a folder, and through no link. Gives nothing when there is nothing at that path. */
 export function isRealFolder(path: string): boolean | undefined {
   const attributes = attributesOf(path);
   if (attributes === ABSENT) return undefined;

@@ -10,7 +10,7 @@ const WRITE = 0x40000000;
 const OPEN_OR_CREATE = 4;
 const DELETE_ON_CLOSE = 0x04000000;
 const ANYBODY = 0xffffffff;
-/** It is open elsewhere, or just being deleted. */
+/** Windows' errors for a file that another process has open, and for one that is just being deleted. */
 const TAKEN = [32, 5];
 
 export function lockFolder(folder: string): boolean {

@@ -10,7 +10,7 @@ export const SHOWN = 0;
 /** The user, or the firm, wants no notifications from us. */
 export const UNWANTED = 3;
 
-/** Gives the exit code of the process that shows it. */
+/** Gives the exit code of the process that shows the toast, or null when it never came to its end. */
 function showToast(appId: string, xml: string): Promise<number | null> {
   return new Promise((done) => {
     const program = fileURLToPath(new URL('./toast.ts', import.meta.url));
@@ -35,6 +35,6 @@ export async function notify(
   const outcome = toastXml && appId ? await showToast(appId, toastXml) : null;
   if (outcome === UNWANTED) return undefined;
   if (outcome !== SHOWN && !tray?.balloon({ title, body, onClick })) return undefined;
-  // Both go by themselves, and a click on an old one does no harm.
+  // There is nothing to take back: toasts and balloons go by themselves, and a click on an old one does no harm.
   return () => {};
 }

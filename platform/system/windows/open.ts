@@ -24,7 +24,7 @@ export function open(target: string): void {
   if (result <= WORKED) throw new WindowsError('ShellExecuteW', result);
 }
 
-/** Opens the folder that it lies in, with the file marked. */
+/** Opens the folder that the file lies in, with the file marked. */
 export function showInFolder(path: string): void {
   useObjects();
   const item = itemAt(path);
@@ -34,7 +34,7 @@ export function showInFolder(path: string): void {
   if (result < 0) throw new WindowsError('SHOpenFolderAndSelectItems', result >>> 0);
 }
 
-/** The user may have moved it to another drive. */
+/** Windows has to be asked: the user may have moved the folder to another drive. */
 export function downloadsFolder(): string | undefined {
   const text = [0];
   if (knownFolder(guid(DOWNLOADS), 0, 0, text) < 0) return undefined;

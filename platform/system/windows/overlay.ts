@@ -5,7 +5,7 @@ import { destroyIcon, iconFromPng } from './icon.ts';
 const TASK_BAR = '56FDF344-FD6D-11D0-958A-006097C9A090';
 const AS_TASK_BAR = 'EA1AFB91-9E28-4B86-90E9-9E9F8A5EEFAF';
 
-/** Without a picture it takes the old one away. The text is for those who can't see it. */
+/** Without `png`, the old picture goes. The text is for people who can't see it. */
 export function setOverlay(window: number, png: Uint8Array | undefined, text: string): void {
   const bar = createObject(TASK_BAR, AS_TASK_BAR);
   const icon = png ? iconFromPng(png) : 0;

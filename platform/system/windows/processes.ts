@@ -23,7 +23,7 @@ export function inspectWindowsProcess(pid: number): ProcessIdentity {
   if (!process) return lastError() === NO_SUCH_PROCESS ? { state: 'absent' } : { state: 'unknown', image: '' };
   try {
     const code = [0];
-    // One that has ended stays visible while somebody still holds it.
+    // A process that has ended can still be opened while somebody holds a handle to it.
     if (exitCodeOf(process, code) && code[0] !== RUNNING) return { state: 'absent' };
     const name = textBuffer(1024);
     const length = [name.length];
@@ -36,7 +36,7 @@ export function inspectWindowsProcess(pid: number): ProcessIdentity {
   }
 }
 
-/** With all seven digits that Windows knows. */
+/** The time with all seven decimals that Windows knows: JavaScript's dates would drop four of them. */
 function utc(ticks: bigint): string {
   const unix = ticks - EPOCH;
   const seconds = new Date(Number(unix / 10_000_000n) * 1000).toISOString().slice(0, 19);

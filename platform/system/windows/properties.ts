@@ -3,7 +3,7 @@ import koffi from 'koffi';
 import { callMethod, guid } from './com.ts';
 import { wide } from './native.ts';
 
-/** The face of an object that has such properties. */
+/** The interface through which an object shows and changes such properties. */
 export const AS_PROPERTIES = '886D8EEB-8CF2-4446-8D02-CDBA1DBDCF99';
 const APP_PROPERTIES = '9F4C2855-9F79-4B39-A8D0-E1D42DE1D5F3';
 export const APP_ID = 5;

@@ -19,7 +19,7 @@ function expect(call: string, code: number, ...fine: number[]): void {
   if (code !== 0 && !fine.includes(code)) throw new WindowsError(call, code);
 }
 
-/** Makes the key as well. Without a name it is the key's own value. */
+/** Makes the key if it isn't there. Without a name, the text becomes the key's default value. */
 export function writeText(key: string, name: string | null, text: string): void {
   const data = wide(text);
   expect('RegSetKeyValueW', set(CURRENT_USER, key, name, TEXT, data, data.length));

@@ -32,7 +32,7 @@ function resultOf(name: string, call: (result: number[]) => number): number {
   return result[0] ?? 0;
 }
 
-// Nothing is given back here: the process ends in a moment.
+// These texts are never freed: the process ends in a moment.
 const string = (value: string) =>
   resultOf('WindowsCreateString', (result) => createString(value, value.length, result));
 const factoryOf = (kind: string, interfaceId: string) =>
@@ -51,7 +51,7 @@ function show(appId: string, xml: string): number {
   callMethod(interfaceOf(document, AS_READER), 6, 'uintptr text', string(xml));
   const toast = callFor(factoryOf(TOAST, TOAST_FACTORY), 6, interfaceOf(document, AS_DOCUMENT));
   const notifier = callFor(factoryOf(MANAGER, MANAGER_FACTORY), 7, string(appId));
-  // Showing succeeds also where nothing is shown: so ask first.
+  // The call that shows a toast succeeds even when the user has switched them off: so ask first.
   const setting = [0];
   callMethod(notifier, 8, '_Out_ int32 *setting', setting);
   if (setting[0] !== 0) return UNWANTED;
@@ -60,7 +60,7 @@ function show(appId: string, xml: string): number {
 }
 
 if (import.meta.main) {
-  // What people write to each other stands on no command line.
+  // The message comes by standard input: other programs can read a command line.
   const { appId, xml } = JSON.parse(await text(process.stdin)) as { appId: string; xml: string };
   process.exitCode = show(appId, xml);
 }

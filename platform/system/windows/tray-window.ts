@@ -12,7 +12,7 @@ import type { FromTray, MenuEntry, ToTray } from './tray.ts';
 const port = parentPort;
 if (!port) throw new Error('The icon needs a thread of its own');
 const tell = (message: FromTray) => port.postMessage(message);
-/** What somebody pressed brings windows forward, and those are the browser's. */
+/** A press on the icon may bring windows forward. They are the browser's, which needs our leave for that. */
 function tellPressed(message: FromTray): void {
   letForward();
   tell(message);
@@ -70,13 +70,13 @@ const destroyMenu = user32.func('int __stdcall DestroyMenu(intptr menu)');
 
 const GREY = 1;
 const LINE = 0x800;
-/** Right button too, no messages, and the answer right here. */
+/** The menu takes the right button too, sends no messages, and gives the chosen entry as the call's result. */
 const ASK = 0x182;
 const PER_MONITOR = -4;
 const EVERY_MESSAGE = 0x4ff;
 const ALSO_SEEN = 4;
 
-// Else a scaled screen gives the menu a wrong place.
+// Without this, the menu opens in the wrong place on a scaled screen.
 ownDpi(PER_MONITOR);
 const taskBarCreated = messageNamed('TaskbarCreated');
 const name = `TivoraTray${process.pid}`;
@@ -120,14 +120,14 @@ function showMenu({ x, y }: Point, items: readonly MenuEntry[]): void {
     // A single "&" would underline the next letter.
     else append(menu, enabled ? 0 : GREY, index + 1, label.replaceAll('&', '&&'));
   }
-  // Else the menu stays open when the user clicks elsewhere.
+  // Only a menu whose window is in front closes when the user clicks elsewhere.
   forward(window);
   const chosen = track(menu, ASK, x, y, window, null);
   destroyMenu(menu);
   if (chosen) tellPressed({ kind: 'chosen', index: chosen - 1 });
 }
 
-/** False when the icon is to go. */
+/** Does what the main thread asks for. False when it asks the icon to go. */
 function handle(message: ToTray): boolean {
   switch (message.kind) {
     case 'icon': {

@@ -47,7 +47,7 @@ export function createTray(options: TrayOptions, woke: () => void): WindowsTray 
 
   const send = (message: ToTray) => {
     worker.postMessage(message);
-    // Its thread waits for messages of Windows, not for ours.
+    // The icon's thread waits for messages of Windows, not for ours: an empty one makes it look.
     if (window) post(window, NOTHING, 0, 0);
   };
   const setTooltip = (text: string) => {
@@ -57,7 +57,7 @@ export function createTray(options: TrayOptions, woke: () => void): WindowsTray 
   };
   const end = () => {
     standing = false;
-    // At the end of the process its thread is cut off before it could do this itself.
+    // When the process ends, the icon's thread is cut off before it could remove the icon itself.
     if (window) removeIcon(window);
     if (window) post(window, CLOSE_MENU, 0, 0);
     send({ kind: 'end' });

@@ -8,7 +8,7 @@ const metric = user32.func('int __stdcall GetSystemMetrics(int which)');
 const BY_NAME = 8;
 const SHUTTING_DOWN = 0x2000;
 
-/** First choice first. */
+/** The languages that the user prefers, first choice first. */
 export function languages(): string[] {
   const names = textBuffer(2048);
   if (!preferredLanguages(BY_NAME, [0], names, [names.length])) return [];
@@ -17,7 +17,7 @@ export function languages(): string[] {
     .filter(Boolean);
 }
 
-/** The task bar and the notifications know this process by it. */
+/** Sets the name under which the task bar and the notifications know this process. */
 export const useAppId = (id: string): void => void setAppId(id);
 
 export const sessionEnds = (): boolean => metric(SHUTTING_DOWN) !== 0;
