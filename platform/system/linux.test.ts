@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { spawn, spawnSync } from 'node:child_process';
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import {
   existsSync,
@@ -22,7 +22,12 @@ import { outsideAddress } from './outside-address.ts';
 import { createResume } from './resume.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'system-'));
-after(() => rmSync(folder, { recursive: true, force: true }));
+/** Apps live longer than a busy machine needs for the test. Those that it leaves behind when it fails end here. */
+const started: ChildProcess[] = [];
+after(() => {
+  for (const child of started) child.kill();
+  rmSync(folder, { recursive: true, force: true });
+});
 const skip = process.platform !== 'linux';
 const here = (file: string) => JSON.stringify(new URL(file, import.meta.url).href);
 
@@ -37,11 +42,12 @@ function app(...args: string[]) {
       return args[0] !== 'once more';
     });
     console.log(first ? 'first' : 'later');
-    if (first) setTimeout(() => {}, 20000);`;
+    if (first) setTimeout(() => {}, 300_000);`;
   const child = spawn(process.execPath, ['--input-type=module', '-e', script], {
     stdio: ['ignore', 'pipe', 'inherit'],
     env: { ...process.env, XDG_RUNTIME_DIR: runtime },
   });
+  started.push(child);
   let text = '';
   child.stdout.on('data', (part) => {
     text += part;
