@@ -41,7 +41,7 @@ function tryLock(folder: string): FolderLock | undefined {
   let file: DatabaseSync | undefined;
   try {
     file = new DatabaseSync(join(folder, 'in-use.sqlite'));
-    // It never gets any content: a full disk is no reason to fail.
+    // This file never gets any content: a full disk is no reason to fail.
     file.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');
     return { release: () => void (file?.isOpen && file.close()) };
   } catch (error) {

@@ -22,7 +22,10 @@ const STEPS = [
 
 export const migrateIdempotencyKeys = (database: DatabaseSync): void => migrate(database, 'made-before', STEPS);
 
-/** Older apps name no request. From them, the same words at the same place are the same write for so long. */
+/**
+ * In milliseconds. Older apps name no request: from them, the same words at the same place are the same write for this
+ * long.
+ */
 export const SAME_WRITE = 120_000;
 
 /** Guests have no account that could remember it: what they make has this id, always the same for the same request. */

@@ -13,7 +13,7 @@ import type { Turns } from './turns.ts';
  * The most long requests of one member, or of one network's guests, that are read at a time. The others wait unread.
  */
 const AT_A_TIME = 2;
-/** A sender that is silent for so long loses its turn. */
+/** In milliseconds: a sender that is silent for longer loses its turn. */
 const STANDSTILL = 15_000;
 /**
  * The most parts of a text: reading it takes as long as it has parts, whatever its length. Lists of thousands of pages

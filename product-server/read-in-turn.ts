@@ -5,7 +5,7 @@ import type { Sender, Turns } from './turns.ts';
 
 /** The most questions of a sender who has hardly used anything: a whole class asks as one sender. */
 const MOST_ASKED = 16;
-/** In milliseconds: whoever has used so much has half as many. */
+/** In milliseconds: whoever has used this much may have half as many questions waiting. */
 const MUCH = 100;
 
 interface Line {

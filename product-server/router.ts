@@ -17,7 +17,7 @@ export type Answer = (request: Request) => Reply | undefined | Promise<Reply | u
 export interface RouterParts {
   /** The hosts at which endpoints answer that name none. */
   readonly hosts: readonly string[];
-  /** They come before all else, each at its own host. */
+  /** Sites that are asked before all else, each at its own host. */
   readonly sites: Readonly<Record<string, Answer>>;
   readonly endpoints: readonly Endpoint[];
   /** Asked one after the other for whatever no endpoint answers. */

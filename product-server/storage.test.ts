@@ -81,7 +81,7 @@ test('without space for its first database it starts all the same, and takes not
   const health = { url: `${OFFICIAL_CHAT}?action=health`, timeout: 60_000, limit: 1000 };
   const fetch = createFetch(server.mapping);
   assert.equal((await fetch(health)).status, 200);
-  // It has no accounts, and so can't say that a sign-in has ended.
+  // Such a server has no accounts, and so can't say that a sign-in has ended.
   const headers = { Authorization: `Bearer ${'0'.repeat(64)}` };
   const asked = { ...health, url: OFFICIAL_CHAT, method: 'POST', headers, body: '{"action":"hello"}' } as const;
   assert.equal((await fetch(asked)).status, 503);

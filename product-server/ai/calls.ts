@@ -96,7 +96,7 @@ export function openCalls(
       } catch (error) {
         // Some services repeat the key that they were sent: their words stay out of the log.
         if (!(error instanceof NotDone)) return lose(call, (error as { readonly code?: unknown } | undefined)?.code);
-        // It was an attempt all the same, and stays counted.
+        // An attempt at which the service did nothing stays counted all the same.
         inTransaction(database, () => finish(purpose, job, 'not-done', { 'development-micros': 0 }));
         return 'not-done';
       } finally {

@@ -24,7 +24,7 @@ const FOLDERS = ['pages', 'extension-packages'];
 const SIGNED_OUT = 'signed-out';
 /** Most pages of the database stay as they are: the smaller its chunks, the fewer are new. */
 const PIECE = 65_536;
-/** After so many bytes, the backup looks again how much room there is. */
+/** In bytes: how much the backup writes before it looks again how much room there is. */
 const STRIDE = 16_777_216;
 
 export interface Progress {

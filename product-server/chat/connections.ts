@@ -12,7 +12,7 @@ import { createPlaces, isGuest } from './places.ts';
 import { createRunningApps, type RunningApps } from './running-apps.ts';
 
 const IDLE_TIMEOUT = 30_000;
-/** A client that leaves so many events unheard has to come again, and then gets the histories. */
+/** A client that leaves more events unheard has to come again, and then gets the histories. */
 const MOST_WAITING = 5000;
 
 /** The page or the site that a room belongs to. */

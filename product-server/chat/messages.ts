@@ -49,7 +49,7 @@ const LATEST = `SELECT json_group_array(${jsonOfRow('min(at, ?3)', '?3', '?4')} 
   (SELECT rowid, * FROM chat_messages WHERE room = ?1 AND rowid <= ?2 ORDER BY at DESC, rowid DESC LIMIT ${KEPT_MESSAGES})`;
 /** In milliseconds. A clock that is set back by more is wrong, or was: a room's time doesn't wait so long for it. */
 const CLOCK_TOLERANCE = 60_000;
-/** Dropping the oldest costs as much as a message: it happens once for so many. */
+/** Dropping the oldest messages costs as much as adding one: it happens once for this many new ones. */
 const TRIMMED_EVERY = 16;
 const THIRD = KEPT_MESSAGES / 3;
 

@@ -12,7 +12,7 @@ const MOST_OF_ONE_MEMBER = 100;
  * The most chats that all guests of one network have open: each takes some 2.5 KB, and a thousand pupils have 40 each.
  */
 const MOST_CHATS = 40_000;
-/** So many chats a guest may open whatever the others of the network have. */
+/** How many chats a guest may open whatever the others of the network have. */
 const CHATS_OF_EACH = 20;
 
 export interface Places {

@@ -9,7 +9,7 @@ const OFFICE_PARTS = [
   ['xl/workbook.xml', `${OFFICE}spreadsheetml.sheet`],
   ['ppt/presentation.xml', `${OFFICE}presentationml.presentation`],
 ] as const;
-/** In bytes: within so many, films and recordings say what is in them. */
+/** In bytes: how far into a film or a recording it says what is in it. */
 const TRACKS = 65_536;
 const MOST_NAMES = 1_048_576;
 /** In bytes: the end of an archive is its own record, and at most this much of a comment. */

@@ -13,7 +13,7 @@ const MOST_MEMBERS = 40_000;
 const HITS = 50;
 /** The most characters of a found message: the list shows no more. */
 const HIT_LENGTH = 200;
-/** So many characters stand before what was looked for: it has to be seen in a narrow line. */
+/** How many characters stand before what was looked for: it has to be seen in a narrow line. */
 const BEFORE = 20;
 
 /** Blocked people leave nothing unread: nobody has to open their words to be rid of the mark. */

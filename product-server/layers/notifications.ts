@@ -16,11 +16,13 @@ const PAGE = 50;
  */
 const MOST = 500;
 const MOST_OF_ONE = 100;
-/** Dropping them costs as much as many notifications: it happens once for so many. */
+/** Dropping old notifications costs as much as adding many: it happens once for this many new ones. */
 const TIDIED_EVERY = 50;
-/** Every app asks for the newest notifications every few seconds. So many people's are kept ready, some 12 KB each. */
+/**
+ * How many people's newest notifications are kept ready, some 12 KB each: every app asks for them every few seconds.
+ */
 const MOST_READY = 3000;
-/** In milliseconds: then they are made anew, with the badges that people have got or lost meanwhile. */
+/** In milliseconds: then the lists are made anew, with the badges that people have got or lost meanwhile. */
 const READY_FOR = 60_000;
 /** The most people that one text can call. */
 const MOST_NAMED = 50;

@@ -12,7 +12,7 @@ const MOST_SECTIONS = 1000;
 /** In bytes: the longest notes that a picture's section may hold, as in a JPEG. */
 const MOST_NOTES = 65_536;
 
-/** Before the first frame of an animation, notes may take so many bytes. */
+/** How many bytes the notes before the first frame of an animation may take. */
 const GIF_BYTES = 262_144;
 
 const sizeOf = (width: number, height: number) => (width > 0 && height > 0 ? { width, height } : undefined);

@@ -12,7 +12,7 @@ const DAY = 86_400_000;
  * The share of the disk's free space for all accounts of one network together: one machine can have any number of them.
  */
 const SHARE_A_DAY = 0.1;
-/** In bytes: after so many, the server looks again how much room there is. */
+/** In bytes: how much of a file comes in before the server looks again how much room there is. */
 const STRIDE = 1_048_576;
 const TOO_MUCH: Text = 'Über deinen Internetanschluss wurde heute sehr viel hochgeladen. Morgen geht es weiter.';
 

@@ -2,7 +2,7 @@
 import type { Contracts } from './contracts.ts';
 
 const SECOND = 1000;
-/** In milliseconds: so long contracts are renewed in one go. Others are answered in between. */
+/** In milliseconds: how long contracts are renewed in one go. Others are answered in between. */
 const AT_ONCE = 10;
 const BATCH_PAUSE = 40;
 

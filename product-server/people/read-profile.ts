@@ -15,7 +15,7 @@ import type { FindShared } from '../sharing/public-items.ts';
 
 const POSTS_PAGE = 20;
 const PAGE = 50;
-/** So long a page may be when somebody follows a link to a post far down: in posts, and in characters of them. */
+/** How long a page may be when somebody follows a link to a post far down: in posts, and in characters of them. */
 const LONGEST_PAGE = { posts: 400, text: 400_000 };
 
 const MEDIA = `AND (?4 = '' OR EXISTS (SELECT 1 FROM layer_files WHERE post = item.id AND mime GLOB ?4 || '/*'))`;

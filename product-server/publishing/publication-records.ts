@@ -17,7 +17,7 @@ const STEPS = [
 export const migratePublications = (database: Ground['database']): void =>
   migrate(database, 'page-publications', STEPS);
 
-/** So many publications are told. */
+/** How many publications operators see, the newest first. */
 const TOLD = 100;
 
 export interface PublicationRow {

@@ -11,7 +11,7 @@ import type { FileList } from './file-list.ts';
 
 /** How many states can be restored. */
 export const KEPT = 10;
-/** Of so many other states, the server remembers what they held. */
+/** Of how many other states the server remembers what they held. */
 const REMEMBERED = 50;
 
 export type Origin = 'build' | 'start' | 'restored' | 'feedback';

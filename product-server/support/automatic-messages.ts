@@ -9,7 +9,7 @@ import { scopeOf } from './receipts.ts';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
-/** For so long operators see what came of the messages. */
+/** How long operators see what came of the messages. */
 const KEPT = 30 * DAY;
 
 /** Times are milliseconds. */

@@ -12,7 +12,9 @@ import { secondsOfWav } from './wav.ts';
 
 /** In milliseconds. The app waits a little longer. */
 const TIMEOUT = 25_000;
-/** Anyone who drops the cookie is a new visitor: all visitors of one network together get as much as so many. */
+/**
+ * Anyone who drops the cookie is a new visitor: all visitors of one network together get as much as this many alone.
+ */
 const VISITORS_AT_ONE_PLACE = 5;
 
 export interface Visitor {

@@ -27,7 +27,7 @@ export const migrateReleaseNews = (database: Ground['database']): void => migrat
 
 export const NEWS_STOP_PAGE = '/neuigkeiten-abbestellen.php';
 const AT_ONCE = 50;
-/** In milliseconds: mails that were paused go on after so long at the latest. */
+/** In milliseconds: how long it takes at the latest until mails that were paused go on. */
 const LOOK = 60_000;
 
 const WORDS: MailTexts = {

@@ -6,7 +6,7 @@ import { holdsAll } from '../../holds-all.ts';
 import { blockIn } from '../../moderation/restrictions.ts';
 import { seconds } from '../../seconds.ts';
 
-/** After so long without a visit a guest is found only by a search. */
+/** A guest who stays away for longer is found only by a search. */
 const INACTIVE_DAYS = 90;
 const DAY = 86_400_000;
 

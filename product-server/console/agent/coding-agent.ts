@@ -14,9 +14,9 @@ import { AGENT_REPORT } from './agent-report.ts';
 import { type AgentQuestions, openAgentQuestions } from './questions.ts';
 
 const MINUTE = 60_000;
-/** An agent that says nothing for so long may never answer. */
+/** An agent that says nothing for longer may never answer. */
 const TIMEOUT = 10 * MINUTE;
-/** In seconds: for so long a report of the work counts as new. */
+/** In seconds: how long a report of the work counts as new. */
 const REPORT_HOLDS = 900;
 
 export interface CodingAgent extends Pick<AgentQuestions, 'answer'> {

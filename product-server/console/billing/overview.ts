@@ -37,7 +37,7 @@ import {
   withoutNulls,
 } from './billing-lists.ts';
 
-/** So many documents are enough on pages where they only stand behind a figure. */
+/** How many documents are enough on pages where they only stand behind a figure. */
 const SOME_DOCUMENTS = 50;
 const TEST_NOTE = 'Testbetrieb: Es fließt kein Geld. Testbuchungen zählen in allen Werten mit.';
 const FEE_NOTE =

@@ -11,7 +11,7 @@ import type { ActingOperator } from '../operators.ts';
 import { answerIn, createOwnAccess } from './own-access.ts';
 import { newRecoveryCodes } from './second-factor.ts';
 
-/** In milliseconds: for so long an authenticator waits to be confirmed. */
+/** In milliseconds: how long an authenticator waits to be confirmed. */
 const WAITS = 600_000;
 
 const code = exactOptional(pipe(string(), maxLength(40)));

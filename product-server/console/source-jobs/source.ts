@@ -8,9 +8,9 @@ const FOLDERS = ['app', 'platform', 'product-server', 'tools'];
 const KINDS = ['.ts', '.mjs', '.css', '.html', '.json', '.svg'];
 /** Installed packages are the work of others. */
 const PACKAGES = 'node_modules';
-/** In milliseconds: for so long a catalogue holds. */
+/** In milliseconds: how long a catalogue holds. */
 const HOLDS = 60_000;
-/** So many files are looked at in one go: others are answered in between. */
+/** How many files are looked at in one go: others are answered in between. */
 const AT_ONCE = 100;
 
 export interface Catalogue {

@@ -12,7 +12,10 @@ import type { Source } from './source.ts';
 /** What one call may cost, in millionths of a euro: that amount is kept back for it. */
 export const MOST_A_CALL = 1_000_000;
 const ATTEMPTS = 3;
-/** A service that is silent for so long may never answer: all other jobs wait behind it. A look tells what became of it. */
+/**
+ * In milliseconds: a service that is silent for longer may never answer, and all other jobs wait behind it. A look
+ * tells what became of it.
+ */
 const TIMEOUT = 3_600_000;
 
 export interface WorkParts extends Pick<Ground, 'ai' | 'clock'> {

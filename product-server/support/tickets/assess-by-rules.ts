@@ -19,7 +19,7 @@ export interface AssessedReport {
   readonly others: number;
 }
 
-/** With so many others, it is no single case. */
+/** How many others have to name the same area for a report to be urgent: it is no single case then. */
 const MANY = 5;
 /** A text that is shorter hardly tells what happened. */
 const SHORT = 40;
