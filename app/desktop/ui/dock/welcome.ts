@@ -56,7 +56,7 @@ export function welcome(state: AppState): TemplateResult {
   <h1>${broken(heading)}</h1>
   <p>${broken(text)}</p>
   <div class="acts" ?hidden=${!mayChoose}>
-    <button type="button" class="btn main huge" ?hidden=${state.pluginConnected} @click=${openPairing}>${t('Browser verbinden')} ${icon('ext')}</button>
+    <button type="button" class="btn main huge" @click=${openPairing}>${t('Browser verbinden')} ${icon('ext')}</button>
     <button type="button" class="btn line huge" @click=${openAddWebsite}>
       ${isNew ? t('Erst eine Webseite manuell ausprobieren') : wordsOf(t('＋ Webseite manuell hinzufügen'))}
     </button>
