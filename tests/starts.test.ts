@@ -93,4 +93,5 @@ test('an app that nobody sees stays out of sight, with all its windows, until so
   await last.quit();
   const updated = await openApp(t, { server, dataDir, args: ['--updated'] });
   await until(() => inSight(updated)?.length === 2);
+  assert.match(updated.window.path, /&unattended$/, 'its start alone counts nobody as there');
 });

@@ -1,11 +1,10 @@
-// An update or a failure starts the app again without being asked. If it was hidden, it stays hidden.
+// An app that starts again by itself stays hidden if it was.
 import { join } from 'node:path';
 import { readSettings } from '../settings/settings-store.ts';
-import type { StartOptions } from './start-options.ts';
+import { type StartOptions, startsByItself } from './start-options.ts';
 
 export function asItWas(options: StartOptions, dataDir: string): StartOptions {
-  const { failedAt, hidden, updated, updateFailed } = options;
-  if (hidden || !(updated || updateFailed || failedAt !== undefined)) return options;
+  if (options.hidden || !startsByItself(options)) return options;
   try {
     return { ...options, hidden: readSettings(join(dataDir, 'settings.json')).endedHidden === true };
   } catch {

@@ -19,7 +19,7 @@ import { createDesktopEntries, type DesktopEntries } from './desktop-entries.ts'
 import type { Environment } from './environment.ts';
 import type { Program } from './program.ts';
 import type { Prepared, StartInput } from './start.ts';
-import { withoutLinks } from './start-options.ts';
+import { startsByItself, withoutLinks } from './start-options.ts';
 import { install, registerIdentity } from './windows-identity.ts';
 
 export interface Ground extends StartInput, Prepared {
@@ -153,7 +153,7 @@ export function layGround(startInput: StartInput, prepared: Prepared, environmen
     config,
     profiles,
     entries: createDesktopEntries(system, program.installed && !preview, (what) => log(`${what}-failed`)),
-    mainPage: `/desktop/ui/index.html?lang=${startInput.systemLanguage}`,
+    mainPage: `/desktop/ui/index.html?lang=${startInput.systemLanguage}${startsByItself(options) ? '&unattended' : ''}`,
     openAddress,
     openExternal: (url) => void openAddress(url).catch(() => {}),
     isQuitting: () => shutdown.quitting,

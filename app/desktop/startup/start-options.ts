@@ -21,6 +21,10 @@ export interface StartOptions {
 
 export const linksIn = (args: readonly string[]): string[] => args.filter((arg) => arg.startsWith('tivora:'));
 
+/** An update or a failure has started the app again: nobody asked for that, and maybe nobody is there. */
+export const startsByItself = ({ failedAt, updated, updateFailed }: StartOptions): boolean =>
+  updated || updateFailed || failedAt !== undefined;
+
 /** The arguments for another start: the links of this one were opened long ago. */
 export const withoutLinks = ({ args, links }: Pick<StartOptions, 'args' | 'links'>): string[] =>
   args.filter((arg) => !links.includes(arg));

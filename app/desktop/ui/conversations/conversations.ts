@@ -194,7 +194,7 @@ export function createConversations(parts: {
     return account && !chatDisabled && isHere ? workspace.conversation : '';
   }
 
-  const isSomebodyHere = watchForSomebody(markRead);
+  const isSomebodyHere = watchForSomebody(markRead, new URLSearchParams(location.search).has('unattended'));
   function markRead(): void {
     const isTurnedTo = surface === 'inbox' || appState()?.mainView === 'messages';
     const isRead = isTurnedTo && document.hasFocus() && isSomebodyHere() && pane.isVisible() && pane.showsEnd();
