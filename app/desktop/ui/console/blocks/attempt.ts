@@ -10,23 +10,23 @@ const CONFLICT = 409;
 const GONE = 404;
 const LOCKED = 428;
 const SIGNED_OUT = 401;
-/** Signed out, or asking too often. */
+/** Somebody is signed out, or asks too often: the same input may work later. */
 const NOT_NOW = [SIGNED_OUT, 429];
-/** The second factor is asked for. */
+/** Whether the server asks for the second factor before it answers. */
 export const isLocked = (error: unknown): boolean => error instanceof UserError && error.status === LOCKED;
-/** No other input would help, also where the server failed, or nobody answered at all. */
+/** Whether no other input would help: the server failed, nobody answered, or it won't answer now. */
 const isOurs = ({ status = 500 }: UserError) => status >= 500 || NOT_NOW.includes(status);
 
 export interface Attempt {
-  /** Added to what the server says of a conflict: nothing was overwritten. */
+  /** What a conflict's message ends with: nothing was overwritten. */
   readonly conflict?: string | undefined;
-  /** Nothing was saved, since somebody else was faster. */
+  /** Called after a conflict: nothing was saved, since somebody else was faster. */
   conflicted?(): void;
   /** A secret that nobody knows by heart stays for another try; once it is saved, it goes, too. */
   readonly keepsSecrets?: boolean | undefined;
 }
 
-/** Nothing was sent, and nothing typed is lost: what stands in this field won't do. */
+/** A field's words won't do, and the page itself noticed: nothing was sent, and nothing typed is lost. */
 export class WrongInput extends UserError {
   readonly field: string;
   constructor(message: string, field: string) {
@@ -35,13 +35,13 @@ export class WrongInput extends UserError {
   }
 }
 
-/** Why something failed. What isn't meant for readers helps nobody. */
+/** Why something failed, in words for readers: a technical message would help nobody. */
 export const failureWords = (error: unknown): string =>
   error instanceof UserError ? error.message : 'Bitte erneut versuchen.';
-/** The same, to go on with in a sentence. */
+/** Why something failed, without its full stop: a sentence goes on after it. */
 export const whyFailed = (error: unknown): string => failureWords(error).replace(/\.$/, '');
 
-/** What is refused without a word gets ours. */
+/** Says these words where the server refuses without any. */
 export async function orSay<Answer>(words: string, answer: Promise<Answer>): Promise<Answer> {
   try {
     return await answer;
@@ -52,7 +52,7 @@ export async function orSay<Answer>(words: string, answer: Promise<Answer>): Pro
   }
 }
 
-/** Also those that their reader has made visible. */
+/** Empties all fields with secrets, also those that their reader has made visible. */
 export function forgetSecrets(place: ParentNode): void {
   hideAndClear(place);
   for (const field of place.querySelectorAll<HTMLInputElement>('[type=password], [autocomplete="one-time-code"]')) {
@@ -82,7 +82,7 @@ export async function attempt(
       wasSent = false;
       return { ok: false, error: error.message, field: error.field };
     }
-    // Read once the door is open again. The review interface closes none for people who are signed out.
+    // This is read once the door is open again. The review interface closes none for people who are signed out.
     if (isLocked(error) || (error.status === SIGNED_OUT && document.querySelector('.door'))) {
       return { ok: false, error: 'Bitte sende es noch einmal.', field: null };
     }
@@ -95,7 +95,7 @@ export async function attempt(
       page.failed(error);
       return { ok: false, error: error.message, ...(isOurs(error) && { field: null }) };
     }
-    // Nothing is wrong with the page.
+    // After a conflict nothing is wrong with the page itself, so its failure line stays empty.
     conflicted?.();
     const told = error.message.includes(conflict) ? error.message : `${error.message} ${conflict}`;
     return { ok: false, error: told, field: null };

@@ -27,7 +27,7 @@ export interface Rank {
   readonly value: number;
   /** The value in words; without them it is a number. */
   readonly words?: string;
-  /** For screen readers, where both don't say it. */
+  /** What a screen reader says, where label and words don't say it together. */
   readonly told?: string;
 }
 
@@ -43,7 +43,7 @@ export function ranks(rows: readonly Rank[]): TemplateResult {
 export interface Amount {
   readonly value?: number | undefined;
   readonly most?: number;
-  /** From this share on it is much: then it isn't progress but use. */
+  /** From this share on, the amount is shown as much: it measures use, not progress. */
   readonly high?: number;
 }
 

@@ -10,7 +10,7 @@ test('all blocks are readable in every width and design, and do what their names
   await page.waitForSelector('.panel');
   await inspect(console, 'blocks');
 
-  // A filter takes the typed text along.
+  // A pressed filter takes the typed text along.
   const pressed = () => page.locator('.pills [aria-pressed=true]').textContent();
   await page.fill('.filters input', 'aylin');
   await press('Online');
@@ -27,7 +27,7 @@ test('all blocks are readable in every width and design, and do what their names
     await page.locator('dialog').getByRole('button', { name: answer, exact: true }).first().click();
     await page.waitForSelector('dialog', { state: 'detached' });
   }
-  // What a panel says stands in a dialogue, too: by pointer anywhere in it, by key from its name.
+  // A dialogue shows all that a panel says: by pointer from anywhere in the panel, by key from its name.
   await page.getByRole('button', { name: 'Details · Projekt' }).press('Enter');
   assert.match((await page.textContent('dialog')) ?? '', /Prüfsumme nicht bestätigt/);
 });

@@ -9,10 +9,10 @@ import { failureWords } from './attempt.ts';
 
 export interface Confirmed<Reply> {
   readonly now: Reply | undefined;
-  /** Why there is nothing. */
+  /** Why there is no confirmed reply. */
   readonly failure: string;
   load(): Promise<Reply>;
-  /** Its view says it in its own place: nothing that was confirmed before is left to see. */
+  /** Given to the view in place of the shell's message: the view shows `failure` in its own place. */
   failed(): void;
 }
 

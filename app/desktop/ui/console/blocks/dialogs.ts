@@ -25,18 +25,18 @@ import type { Page } from '../page.ts';
 import { attempt, failureWords, forgetSecrets, isLocked } from './attempt.ts';
 import { keepWords } from './kept-words.ts';
 
-/** An answer that takes so many milliseconds may never come. */
+/** After so many milliseconds an answer counts as late: it may never come. */
 const LATE = 10_000;
 const IS_LATE = 'Der Server braucht länger. Schließt du hier, läuft es weiter, und eine Meldung sagt, wie es ausging.';
-/** Of what a further button began, only a failure is told: the list shows the rest. */
+/** Said when a further button takes long. Only its failure is told later: the list shows the rest. */
 const MAY_FAIL =
   'Der Server braucht länger. Schließt du hier, läuft es weiter. Gelingt es nicht, sagt es eine Meldung.';
 
-/** Ends with its page; the row that it was opened from shows what it is about. */
+/** A dialogue that closes with its page. The row from which it was opened looks chosen meanwhile. */
 function open(page: Page, content: DialogContent): OpenDialog {
   const row = document.activeElement?.closest<HTMLElement>('.admin-view :is(tr, .rows > *)');
   const dialog = openDialog(content);
-  // Its answer came late.
+  // The page was left while the dialogue's content was still loading.
   if (page.signal.aborted) dialog.close();
   page.signal.addEventListener('abort', dialog.close, { signal: dialog.signal });
   if (row) {
@@ -51,7 +51,7 @@ function open(page: Page, content: DialogContent): OpenDialog {
   return dialog;
 }
 
-/** Where there is nothing to fill in, the focus is on the way back: a key pressed too fast does no harm. */
+/** Where there is nothing to fill in, the focus is on the way out: a key pressed too fast does no harm. */
 function beginAtWayOut({ element }: OpenDialog): void {
   if (!document.activeElement?.closest('footer')) return;
   element.setAttribute('aria-describedby', element.querySelector('.body')?.id ?? '');
@@ -59,34 +59,34 @@ function beginAtWayOut({ element }: OpenDialog): void {
 }
 
 export interface Edit extends OpenDialog {
-  /** For a further button: while it works nothing else is sent, and what goes wrong stands in the dialogue. */
+  /** Runs a further button's work: nothing else is sent meanwhile, and what goes wrong stands in the dialogue. */
   run(work: () => Promise<unknown>): Promise<void>;
-  /** In the dialogue's own line. */
+  /** Shows a text in the dialogue's own status line. */
   say(text: string): void;
 }
 
 export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'submit' | 'stays' | 'into'> {
   fields(edit: Edit): unknown;
-  /** Closed before they were sent, its words stand there again when it opens for the same thing. */
+  /** What the dialogue is about: words that were never sent come back when it opens for the same thing. */
   readonly about?: string;
-  /** The main button; without it there is nothing to save. */
+  /** The main button's label; without one there is nothing to save. */
   readonly send?: string;
-  /** Until then the main button rests. */
+  /** Whether the form can be sent; until then the main button rests. */
   ready?(dialog: OpenDialog): boolean;
   readonly danger?: boolean;
   submit?(data: FormData, id: string): Promise<unknown>;
   readonly conflict?: string;
-  /** It may give `true`: then the form itself goes on, with what holds now. */
+  /** Loads what holds now. After `true` the same form goes on with it; otherwise the button stays. */
   readonly reload?: { readonly label: string; run(edit: Edit): Promise<unknown> };
-  /** Between the main button and the way out. */
+  /** Further buttons, between the main one and the way out. */
   more?(edit: Edit): unknown;
-  /** The way out. */
+  /** What the way out is called. */
   readonly leave?: string;
-  /** What was answered stands in the form's place, until its reader goes on. */
+  /** The answer in words, which takes the form's place until its reader goes on. */
   told?(): { readonly text: string; readonly label: string; goOn?(): unknown };
-  /** Said while it sends. */
+  /** Said while the form is being sent. */
   readonly meanwhile?: string;
-  /** Where a further button sometimes only reads, and the dialogue may be left meanwhile. */
+  /** Whether the work under way changes anything: while a button only reads, the dialogue may be left. */
   changes?(): boolean;
 }
 
@@ -99,7 +99,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
   let isReloading = false;
   let isLate = false;
   let isConfirmed = false;
-  /** Anyone who closes it and opens it anew finds what holds now. */
+  /** After a conflict the page loads anew: anyone who closes the dialogue and opens it again finds what holds now. */
   function conflicted(): void {
     outdated = true;
     void page.refresh();
@@ -191,7 +191,7 @@ export interface Question extends Pick<EditContent, 'heading' | 'submit'> {
 export const openQuestion = (page: Page, { text, ...question }: Question): Edit =>
   openEdit(page, { ...question, danger: true, className: 'small', fields: () => html`<p>${text}</p>` });
 
-/** The same in the middle of something: whether they went on with it. */
+/** Asks a question before something goes on: whether its reader agreed. */
 export const agreed = (page: Page, question: Omit<Question, 'submit'>): Promise<boolean> =>
   new Promise((done) => {
     const edit = openQuestion(page, { ...question, submit: async () => done(true) });
@@ -199,22 +199,22 @@ export const agreed = (page: Page, question: Omit<Question, 'submit'>): Promise<
   });
 
 export interface ReadingContent<Found> extends Pick<DialogContent, 'heading' | 'intro' | 'className'> {
-  /** Said until it is there. */
+  /** Said until the content is there. */
   readonly loading?: string;
-  /** What it says then holds after a failure, too. */
+  /** Whether `loading` goes on standing there after a failure. */
   readonly keeps?: true;
-  /** The way out, there from the beginning beside all else. */
+  /** What the way out is called: it is there from the beginning, beside all else. */
   readonly leave?: string;
-  /** In the middle and broad, where it doesn't belong to a row. */
+  /** The dialogue is broad and opens in the middle, since it doesn't belong to a row. */
   readonly wide?: true;
   load(): Promise<Found>;
   body(found: Found, dialog: Reading): unknown;
-  /** With a way out of its own, where `leave` names none. */
+  /** Buttons below the content; they include a way out where `leave` names none. */
   foot?(found: Found, dialog: Reading): unknown;
 }
 
 export interface Reading extends OpenDialog {
-  /** After a change that was made in it. */
+  /** Loads the content again, after a change that was made in the dialogue. */
   reload(): Promise<boolean>;
 }
 
@@ -248,7 +248,7 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
       html`${loaded ? foot?.(loaded.value, withReload(now)) : nothing}${
         leave ? html`<button type="button" class="btn line" @click=${now.close}>${leave}</button>` : nothing
       }${
-        // Nobody has to wait for it, or stays with what couldn't be read.
+        // There is always a way out: nobody has to wait for the content, or stays with what couldn't be read.
         !leave && !(foot && loaded)
           ? html`<button type="button" class="btn quiet out" @click=${now.close}>Schließen</button>`
           : nothing
@@ -259,7 +259,7 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
       const worked = page.trying();
       const value = await load().catch(async (error) => {
         if (!isLocked(error)) throw error;
-        // The door says it. Anyone who has come through it reads what they wanted to.
+        // The second factor is asked for. Anyone who has given it reads what they wanted to.
         await page.whenOpen();
         return load();
       });

@@ -2,7 +2,7 @@
 //   const FIELDS = { title: { label: 'Titel', type: 'text', max: 70 }, found: { label: 'Darf gefunden werden', type: 'boolean' } };
 //   html`${fields(FIELDS, settings)}`              in an `inlineForm` or an `openEdit`
 //   submit: (data) => page.ask('…', { values: valuesIn(FIELDS, data) })
-// What isn't one of the other types is a whole number; with `display: 'time'` it is a minute of the day.
+// Fields of an unknown type take a whole number; with `display: 'time'` it is a minute of the day.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { icon } from '../../../../page/kit/icon.ts';
@@ -15,16 +15,16 @@ export interface FieldSpec {
   readonly type: string;
   readonly display?: string;
   readonly unit?: string;
-  /** Of a text, its length. */
+  /** The smallest number, or a text's least length. */
   readonly min?: number;
   readonly max?: number;
   readonly readOnly?: boolean;
   readonly options?: Readonly<Record<string, string>>;
   readonly placeholder?: string;
   readonly note?: unknown;
-  /** As wide as the form. */
+  /** Whether the field is as wide as the form. */
   readonly wide?: boolean;
-  /** An empty text won't do. Numbers are always needed. */
+  /** Whether an empty text is refused. Numbers are always needed. */
   readonly required?: boolean;
 }
 
@@ -33,7 +33,7 @@ export type FieldValue = string | number | boolean;
 
 const HOUR = 60;
 const pad = (value: number) => String(value).padStart(2, '0');
-/** Minutes since midnight as "07:05", and back. */
+/** Writes minutes since midnight as "07:05"; `minuteOf` reads them back. */
 const timeOfDay = (minute: number): string => `${pad(Math.floor(minute / HOUR))}:${pad(minute % HOUR)}`;
 const minuteOf = (time: string) => {
   const [hours = 0, minutes = 0] = time.split(':').map(Number);
@@ -42,7 +42,7 @@ const minuteOf = (time: string) => {
 
 const isText = ({ type }: FieldSpec) => ['text', 'email', 'url', 'lines', 'list', 'secret'].includes(type);
 
-/** What a refused number is told. */
+/** What is said when a number is refused. */
 function rule({ label, min, max, unit = '' }: FieldSpec): string {
   const words = [min !== undefined && `mindestens ${min}`, max !== undefined && `höchstens ${max}`].filter(Boolean);
   return `${label}: ${['eine ganze Zahl ohne Punkt', ...words].join(', ')} ${unit}`.trim();
@@ -81,7 +81,7 @@ function input(name: string, spec: FieldSpec, value: FieldValue | undefined): Te
       placeholder=${placeholder ?? nothing} ?readonly=${readOnly} ?required=${required} .defaultValue=${live(String(value ?? ''))}></textarea>`;
   }
   if (type === 'email' || type === 'url') {
-    // Whatever else an address begins with, nobody should press it.
+    // Only an https address is safe to be pressed by those who read it.
     const isUrl = type === 'url';
     return html`<input class="input" type=${type} name=${name} maxlength=${max ?? nothing} pattern=${isUrl ? 'https://.+' : nothing}
       data-rule=${isUrl ? `${spec.label}: eine Adresse, die mit https:// beginnt` : nothing} placeholder=${placeholder ?? nothing}
@@ -114,13 +114,15 @@ function field(name: string, spec: FieldSpec, value: FieldValue | undefined): Te
   }</label>`;
 }
 
-/** As many columns as fit. */
+/** All fields of a form, in as many columns as fit. */
 export const fields = (specs: FieldSpecs, values: object): TemplateResult =>
   html`<div class="fields">${Object.entries(specs).map(([name, spec]) =>
     field(name, spec, (values as Readonly<Record<string, FieldValue | undefined>>)[name]),
   )}</div>`;
 
-/** As the server takes them: what can't be changed is left out, and so is a secret that nobody typed. */
+/**
+ * A form's values as the server takes them: what can't be changed is left out, and so is a secret that nobody typed.
+ */
 export function valuesIn(specs: FieldSpecs, data: FormData): Record<string, FieldValue> {
   const values: Record<string, FieldValue> = {};
   for (const [name, spec] of Object.entries(specs)) {

@@ -1,4 +1,4 @@
-// What a list is narrowed by. It stands above the list, on the frame.
+// The filters above a list, on the frame.
 //   const filter = { search: '', filter: 'all', offset: 0 };     the view's own, sent with each question
 //   filters({
 //     search: { label: 'Nutzer suchen', placeholder: 'Nutzername, E-Mail oder ID' },
@@ -13,14 +13,14 @@ import { chosen, optionsOf } from './follow.ts';
 
 export interface Choice {
   readonly name: string;
-  /** For screen readers. */
+  /** What a screen reader calls the choice. */
   readonly label: string;
-  /** In their order: value and words. */
+  /** Each value and its words, in the order in which they are offered. */
   readonly options: Readonly<Record<string, string>>;
   readonly list?: true;
-  /** It stands before the search. */
+  /** Whether the choice stands before the search. */
   readonly first?: true;
-  /** Of a list: nothing happens until the search is sent, which takes it along. */
+  /** Whether choosing from a list changes nothing until the search is sent, which takes the choice along. */
   readonly waits?: true;
 }
 
@@ -29,20 +29,20 @@ export interface Filters {
     readonly label: string;
     readonly placeholder: string;
     readonly length?: number;
-    /** Each letter counts at once: what is looked through is there. */
+    /** Whether each letter counts at once, since all that is searched is on the page already. */
     readonly live?: true;
   };
   readonly choices?: readonly Choice[];
-  /** `search`, and one for each choice. Whatever else they hold is left alone. */
+  /** The current values: `search`, and one for each choice. Whatever else the object holds is left alone. */
   readonly values: object;
   /** Further buttons. */
   readonly deeds?: unknown;
-  /** At the right end, such as how many there are. */
+  /** Words at the right end, such as how many entries there are. */
   readonly note?: unknown;
   change(values: Readonly<Record<string, string>>): unknown;
 }
 
-/** For a search field's `search`: emptied by its cross or by Escape, it has its list whole again. */
+/** For a search field's `search` event: emptied by its cross or by Escape, the field shows the whole list again. */
 export function whenCleared({ currentTarget }: Event): void {
   const field = currentTarget as HTMLInputElement;
   if (!field.value) field.form?.requestSubmit();

@@ -23,7 +23,7 @@ class WhenOpen extends AsyncDirective {
         if (target === this.#fold && this.#fold?.open) this.setValue(this.#draw());
       });
     }
-    // Folded away, it stays as it was: its own folds are still open when it comes back.
+    // While the fold is closed its content stays as it was: folds in it are still open when it opens again.
     return this.#fold?.open ? draw() : noChange;
   }
 }

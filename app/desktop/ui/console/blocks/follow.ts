@@ -11,7 +11,7 @@ export const controlsIn = (place: Element): Control[] => [
   ...place.querySelectorAll<Control>('input, textarea, select'),
 ];
 
-/** What the field shows while nobody has touched it. */
+/** What a field shows while nobody has touched it. */
 export function givenValue(control: Control): string {
   if (control instanceof HTMLSelectElement)
     return ([...control.options].find(({ defaultSelected }) => defaultSelected) ?? control.options[0])?.value ?? '';
@@ -25,7 +25,9 @@ const shownValue = (control: Control) => (isTick(control) ? String(control.check
 
 export const isTyped = (control: Control): boolean => shownValue(control) !== givenValue(control);
 
-/** What stands there is what the server has: from now on the fields follow it again. */
+/**
+ * Takes what stands in the form as the server's values, once they are saved: from now on the fields follow it again.
+ */
 export function settle(form: HTMLFormElement): void {
   for (const control of controlsIn(form)) {
     if (control instanceof HTMLSelectElement) {
@@ -39,7 +41,7 @@ export function settle(form: HTMLFormElement): void {
 export const optionsOf = (options: Readonly<Record<string, string>>): TemplateResult[] =>
   Object.entries(options).map(([value, words]) => html`<option value=${value}>${words}</option>`);
 
-/** The last thing in a list: its options stand by then. */
+/** Chooses a list's option, and stands after all options, so that they are there when it is drawn. */
 class Chosen extends Directive {
   render(_value: string) {
     return noChange;
@@ -47,13 +49,13 @@ class Chosen extends Directive {
   override update({ parentNode }: ChildPart, [value]: [string]) {
     const list = parentNode as HTMLSelectElement;
     const typed = isTyped(list) ? list.value : undefined;
-    // Its reader may be choosing right now.
+    // An option that is the default already is left alone: setting it again would disturb somebody who is choosing.
     for (const option of list.options) {
       if (option.defaultSelected !== (option.value === value)) option.defaultSelected = option.value === value;
     }
     if (list.value === (typed ?? value)) return noChange;
     list.value = typed ?? value;
-    // It is no longer offered.
+    // The typed option is no longer offered.
     if (list.selectedIndex < 0) list.value = value;
     return noChange;
   }

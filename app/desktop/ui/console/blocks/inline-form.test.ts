@@ -62,7 +62,7 @@ test('what is typed into a form outlives all that is loaded and saved, and never
     });
   const save = () => page.getByRole('button', { name: 'Speichern' }).click();
 
-  // Untouched fields follow the server, the others keep what was typed.
+  // Untouched fields follow the server, and touched ones keep what was typed.
   await page.fill('[name=title]', 'Neu');
   await page.fill('[name=key]', 'geheim');
   await server({ settings: { language: 'en', found: true, revision: 2 } });
@@ -94,7 +94,7 @@ test('what is typed into a form outlives all that is loaded and saved, and never
   assert.deepEqual(await saved(), { revision: 9, title: 'Zweiter Versuch', language: 'de', found: false, from: 425 });
   await server({ news: {} });
 
-  // Two want to change the same: whoever comes second is told, once.
+  // Two people want to change the same field: whoever comes second is told, once.
   await page.fill('[name=title]', 'Meins');
   await server({ settings: { title: 'Deins' } });
   await save();

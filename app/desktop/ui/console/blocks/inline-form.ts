@@ -20,19 +20,21 @@ export interface InlineForm<Given> {
   fields(given: Given): unknown;
   submit(data: FormData, given: Given, id: string): Promise<unknown>;
   readonly send?: string;
-  /** Added to what the server says after a 409. */
+  /** What a conflict's message ends with. */
   readonly conflict?: string;
-  /** Further buttons. */
+  /** Further buttons beside the form's own. */
   more?(given: Given): unknown;
-  /** Asks whoever is about to lose what they typed. Otherwise it is gone at once. */
+  /** Asks whoever is about to lose what they typed. Without it, what was typed is gone at once. */
   beforeTakingBack?(takeBack: () => Promise<void>): void;
-  /** Said once it is saved. */
+  /** Said once the form is saved. */
   readonly saved?: string;
-  /** After a refusal a key stays in its field. */
+  /** Whether a secret stays in its field after a refusal, since nobody knows a key by heart. */
   readonly keepsSecrets?: true;
 }
 
-/** With its group, where several have a field of this name: one for each language. */
+/**
+ * A field's label, with its group's name: several groups may have a field of this name, such as one for each language.
+ */
 function nameOf(control: Control): string {
   const name = control.labels?.[0]?.querySelector('span')?.textContent ?? control.ariaLabel ?? control.name;
   const group = control.closest('fieldset')?.querySelector('legend')?.textContent;
@@ -61,7 +63,7 @@ export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (give
     if (valuesBeforeTyping.size) form.dataset.unsaved = 'true';
     else delete form.dataset.unsaved;
   }
-  /** Each is told once: anyone who sends again means it. */
+  /** Names the fields that somebody else has changed meanwhile, each once: anyone who sends again means it. */
   function overtaken(): string {
     const changed = [...valuesBeforeTyping].filter(([control, value]) => givenValue(control) !== value);
     for (const [control] of changed) valuesBeforeTyping.set(control, givenValue(control));
@@ -86,7 +88,8 @@ export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (give
       const answer = await attempt(page, place, () => content.submit(data, newest, id), {
         conflict,
         keepsSecrets,
-        // Nothing new comes by itself while somebody types, and a second try would fail like the first.
+        // While somebody types, the page doesn't load by itself, and a second try with old settings would fail like the
+        // first.
         conflicted: () => void page.refresh(),
       });
       if (answer?.ok === false) return answer;

@@ -7,12 +7,12 @@
 import { isSecret, outlast } from './outlasting.ts';
 
 export interface Words {
-  /** What stood there before. */
+  /** What stood in the field before somebody typed. */
   readonly given: string;
   readonly typed: string;
 }
 
-/** By their dialogue. Anyone who signs in as somebody else begins with a new page. */
+/** Words by dialogue and field. They all belong to one person: whoever signs in as somebody else gets a new page. */
 const wordsByDialog = new Map<string, Map<string, Words>>();
 
 outlast('dialogues', {
@@ -28,16 +28,16 @@ outlast('dialogues', {
   },
 });
 
-/** What others have saved there meanwhile stays, with the new words below it. */
+/** Joins kept words with what holds now: what others have saved meanwhile stays, with the new words below it. */
 export function joined({ given, typed }: Words, now: string): string {
   if (now === given) return typed || now;
   const added = (typed.startsWith(given) ? typed.slice(given.length) : typed).trim();
-  // They may have been saved, and only the answer was lost.
+  // The words may have been saved, and only the answer was lost.
   return now.includes(added) ? now : `${now}\n${added}`.trim();
 }
 
 export interface KeptWords {
-  /** They look as if they were saved. */
+  /** Whether unsent words stand in the dialogue: they look as if they were saved, so it has to say that they aren't. */
   readonly cameBack: boolean;
   forget(): void;
 }

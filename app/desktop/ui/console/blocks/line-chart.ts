@@ -15,7 +15,7 @@ export interface Point {
 export interface LineLook {
   readonly error?: boolean;
   readonly spark?: boolean;
-  /** One value a day. */
+  /** Whether each point is a day, not a moment. */
   readonly dates?: boolean;
 }
 
@@ -88,6 +88,6 @@ function chartOf(points: readonly Point[], { error = false, spark = false, dates
     ${spark ? nothing : dots}</svg>`;
 }
 
-/** Hundreds of points are looked at again only when one of them is new. */
+/** Draws a series. Hundreds of points are looked at again only when one of them is new. */
 export const lineChart = (points: readonly Point[], look: LineLook = {}): unknown =>
   guard([...points.map(({ at }) => at), ...points.map(({ value }) => value)], () => chartOf(points, look));

@@ -1,4 +1,4 @@
-// What is said by the way: small print, with a line for each of its texts, and words that step back in their row.
+// Small print: a line for each of its texts, and words that step back in their row.
 //   muted('Nur Ansicht')
 //   note('Nachweis: bestätigt', html`Geprüft: <b>${date(at)}</b>`)
 import { html, type TemplateResult } from 'lit-html';

@@ -2,21 +2,21 @@
 // first, keeps it sealed for whoever wrote it, and gives it to their next window. Never codes, keys or passwords.
 //   outlast('message', { written: () => …, bring: (words) => … })       any JSON
 
-/** Whatever a field is called by. */
+/** Whether a field's name speaks of a secret, in German or English. */
 export const isSecret = (name: string): boolean =>
   /passwor[dt]|kennwort|token|secret|geheim|schlüssel|key|code|credential/i.test(name);
 
 export interface Outlasting<Words> {
-  /** Nothing where nobody has written anything. */
+  /** The words to keep; undefined where nobody has written anything. */
   written(): Words | undefined;
-  /** What stands there already is newer. */
+  /** Takes kept words back, but never over what stands there already: that is newer. */
   bring(words: Words): void;
 }
 
 type WordsByPart = Readonly<Record<string, unknown>>;
 
 const parts = new Map<string, Outlasting<unknown>>();
-/** Some parts of the page load when somebody opens them. */
+/** Words for parts of the page that haven't loaded yet: some do when somebody opens them. */
 const wordsForLaterParts = new Map<string, unknown[]>();
 
 export function outlast<Words>(name: string, part: Outlasting<Words>): void {
@@ -35,7 +35,7 @@ export function bringWords(windows: readonly WordsByPart[]): void {
   }
 }
 
-/** Of several windows, where they are lists. */
+/** Words from several windows: lists are joined, of all else the first window's hold. */
 const joined = (given: readonly unknown[]) => (given.every(Array.isArray) ? given.flat() : given[0]);
 
 const unsavedWords = (): WordsByPart =>
@@ -47,21 +47,21 @@ const unsavedWords = (): WordsByPart =>
   );
 
 let writer: string | undefined;
-/** The user who is signed in on this page. */
+/** Says which user is signed in on this page. */
 export function worksHere(name: string): void {
   writer = name;
 }
 
 interface AppQuestion {
   readonly given?: WordsByPart[];
-  /** Only what this account's owner has written. */
+  /** The account whose words are asked for; all words where it is missing. */
   readonly of?: string;
   written?: WordsByPart;
-  /** Whose they are. */
+  /** The page's answer: who wrote the words. */
   writer?: string | undefined;
 }
 
-/** The app asks by this event, also in the protected window, where the page has no way to it. */
+/** Answers the app's event. The protected window hears it, too, though its page has no other way to the app. */
 export function answerTheApp(): void {
   window.addEventListener('tivora-admin-words', ({ detail }: CustomEventInit<AppQuestion>) => {
     if (detail?.given) bringWords(detail.given);

@@ -10,11 +10,11 @@ import { type Control, controlsIn, isTyped } from './follow.ts';
 interface Choice {
   readonly name: string;
   readonly value: string;
-  /** Of a tick. */
+  /** Whether a tick or a radio button was set. */
   readonly checked?: boolean;
 }
 
-/** Secrets are typed anew. */
+/** Secrets are left out: they are typed anew. */
 const isKept = (control: Control) => control.name !== '' && !control.disabled && control.type !== 'password';
 const isTick = (control: Control): control is HTMLInputElement =>
   control.type === 'checkbox' || control.type === 'radio';
@@ -24,7 +24,7 @@ function choiceOf(control: Control): Choice {
   return isTick(control) ? { name, value, checked: control.checked } : { name, value };
 }
 
-/** What is no longer offered is left out. */
+/** Sets one choice in the new dialogue, and leaves out what is no longer offered. */
 function setAgain(place: Element, { name, value, checked }: Choice): void {
   const control = controlsIn(place)
     .filter(isKept)

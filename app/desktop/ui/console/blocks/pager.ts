@@ -15,13 +15,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { wishForCursor } from '../../../../page/kit/cursor.ts';
 
-/** Where a page's main list begins. */
+/** Scrolls to where a page's main list begins. */
 const windowTop = () => window.scrollTo(0, 0);
-/** Another list's panel stands around its ways, or before them. */
+/** Scrolls to a list that is only a part of its page: its panel stands around the buttons, or before them. */
 export const atPanel = (ways: Element): void =>
   (ways.closest('.panel') ?? ways.previousElementSibling)?.scrollIntoView();
 
-/** The button rests until the next page is there, and that begins at its top. */
+/** A button that turns the page rests until the next one is there, and then scrolls to its top. */
 export const turning =
   (go: () => unknown, begin: (ways: Element) => void = windowTop) =>
   async ({ currentTarget }: Event): Promise<void> => {
@@ -29,7 +29,7 @@ export const turning =
     if (button.ariaDisabled) return;
     const ways = button.parentElement as HTMLElement;
     const wish = wishForCursor();
-    // Really disabled, it would lose the focus.
+    // A really disabled button would lose the focus.
     button.ariaDisabled = 'true';
     try {
       if ((await go()) === true && ways.isConnected) begin(ways);
@@ -42,7 +42,7 @@ export const turning =
     }
   };
 
-/** For lists with words of their own for it. */
+/** A single button to another page, for lists that name it in their own words. */
 export const pagerButton = (
   label: string,
   go: () => unknown,
@@ -56,7 +56,9 @@ function draw(back: (() => unknown) | false, next: (() => unknown) | false, note
   }</div>`;
 }
 
-/** A page of a list with its place: after a lost answer, a button that is pressed again leads to the same one. */
+/**
+ * An answer with the place that it belongs to: after a lost one, a button that is pressed again leads to the same page.
+ */
 export const placed = async <Reply extends object>(offset: number, reply: Promise<Reply>) => ({
   ...(await reply),
   offset,
@@ -72,26 +74,26 @@ export const pager = (
   draw(offset > 0 && (() => go(Math.max(0, offset - step))), more && (() => go(offset + step)), note);
 
 export interface Cursors {
-  /** For the next question; empty for the newest page. */
+  /** The cursor for the next question; empty for the newest page. */
   readonly at: string;
-  /** From 1: the page that stands there. */
+  /** The number of the page that is shown, from 1. */
   readonly number: number;
   placed<Reply>(reply: Promise<Reply>): Promise<Reply>;
-  /** For another filter: the ways from what stands there don't hold in it. */
+  /** Begins anew after another filter was chosen: the cursors found so far don't hold in it. */
   first(): void;
   back(): void;
   on(next: string): void;
   pager(next: string | null | undefined, go: () => unknown, note?: unknown): TemplateResult;
-  /** All ways at once: those that lead nowhere rest. */
+  /** All buttons at once, each always in its place: those that lead nowhere rest. */
   ways(next: string | null | undefined, go: () => unknown, look?: PagerParts): TemplateResult;
 }
 
 interface PagerParts {
-  /** To the next page. */
+  /** The label of the button to the next page. */
   readonly on?: string;
-  /** Says which page it is. */
+  /** Whether the number of the page is shown. */
   readonly counts?: boolean;
-  /** A way back to the first page at once. */
+  /** Whether a button leads back to the first page at once. */
   readonly newest?: boolean;
 }
 
@@ -102,7 +104,7 @@ const changeThenGo = (change: () => void, go: () => unknown) => () => {
 
 export function cursors(): Cursors {
   let path: readonly string[] = [];
-  /** To the page that stands there: after a lost answer, all ways still begin at it. */
+  /** The path to the page that is shown: after a lost answer, all buttons still begin at it. */
   let shownPath = path;
   const pages: Cursors = {
     get at() {
@@ -125,7 +127,7 @@ export function cursors(): Cursors {
       path = shownPath.slice(0, -1);
     },
     on(next) {
-      // Named once more, it leads nowhere.
+      // A double press names the same cursor again: followed twice, it would lead nowhere.
       if (next !== shownPath.at(-1)) path = [...shownPath, next];
     },
     pager: (next, go, note) =>

@@ -23,18 +23,18 @@ export interface Panel {
   readonly title: string;
   /** Small print beside the title. */
   readonly detail?: unknown;
-  /** A sign in its head, where nothing in it shows where to look. */
+  /** How things are, as a sign in the panel's head, where nothing in it shows where to look. */
   readonly health?: ShownHealth | undefined;
-  /** Whether what it shows is how things are now, where that can be told. */
+  /** Whether it shows how things are now, where that can be told. */
   readonly fresh?: boolean;
-  /** Where it leads; otherwise its title tells. */
+  /** The page to which the panel leads; without one, a press shows its details. */
   readonly page?: ConsolePage;
   /**
    * `intro` lies on the frame and says what the page is about; `repeats` hides a title that is the page's. An `area` has
    * its tools on the frame, and what it found in a `.found`.
    */
   readonly look?: 'intro' | 'repeats' | 'area';
-  /** Buttons at the end of its head. */
+  /** Buttons at the end of the panel's head. */
   readonly deeds?: unknown;
 }
 
@@ -50,21 +50,21 @@ export const panel = (
   </section>`;
 
 export const sheet = (...parts: readonly unknown[]): TemplateResult => html`<div class="sheet">${parts}</div>`;
-/** Beside each other; in a narrow window one below the other. */
+/** Parts beside each other; in a narrow window one below the other. */
 export const row = (...parts: readonly unknown[]): TemplateResult => html`<div class="row">${parts}</div>`;
 
 export interface Figure {
   readonly label: string;
-  /** As text; a missing one is "—". */
+  /** The value as text; a missing one is shown as "—". */
   readonly value: unknown;
   readonly note?: unknown;
   readonly health?: ShownHealth | undefined;
   readonly page?: ConsolePage;
-  /** In place of the note. */
+  /** Drawn in place of the note. */
   readonly chart?: unknown;
-  /** How it was before: a small curve below all else. */
+  /** Earlier values, drawn as a small curve below all else. */
   readonly history?: readonly Point[];
-  /** A press opens this in place of the details; `label` says what. */
+  /** What a press does in place of showing the details; `label` says it. */
   readonly press?: { readonly label: string; run(): unknown };
 }
 
@@ -83,15 +83,15 @@ export function figure({ label, value, note, health, page, chart, history = [], 
       }</div>`;
 }
 
-/** Such as what a payment provider calls something: it breaks where its column ends. */
+/** Whether a value is a long word, such as a payment provider's id: it breaks where its column ends. */
 const isLongWord = (value: unknown) => typeof value === 'string' && /\S{24}/.test(value);
 
-/** Such as "281.72 MiB": the unit stays beside its number. */
+/** Whether a value is an amount, such as "281.72 MiB": the unit stays beside its number. */
 const isAmount = (value: unknown) => typeof value === 'string' && /^[\d.,]+ \S+$/.test(value);
 
 const lookOf = (value: unknown) => (isLongWord(value) ? 'long' : isAmount(value) ? 'figure' : nothing);
 
-/** Names and values, in as many columns as fit; or in `one`, or `across`, each value below its name. */
+/** Names and values in as many columns as fit; `one` has a single column, `across` sets each value below its name. */
 export const facts = (
   rows: readonly (readonly [name: unknown, value: unknown])[],
   heads: readonly [string, string] = ['Angabe', 'Wert'],

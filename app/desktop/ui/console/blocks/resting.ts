@@ -11,7 +11,7 @@ const rests = ({ organization, paidUntil }: RunningContract): string => {
   return `${what} ist bis ${day} bezahlt. Besteht dann eine Sperre, ruht ${it}, und es wird nichts abgebucht.`;
 };
 
-/** Nothing where none runs. */
+/** Says for each running contract that it will rest; undefined where none runs. */
 export const willRest = (contracts: readonly RunningContract[] = []): unknown =>
   contracts.length > 0 ? html`${lines(contracts.map(rests))}` : undefined;
 

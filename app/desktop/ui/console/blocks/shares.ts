@@ -9,7 +9,7 @@ export interface Share {
   readonly bytes: number | string;
 }
 
-/** As pages outside know them; drawn are the colours of the design, in the same order. */
+/** The colours that pages outside read. The drawn ones are the design's, in the same order. */
 export const SHARE_COLORS = ['#2ad5e6', '#ab87ff', '#ffc16a', '#20d99e'] as const;
 const COLORS = ['var(--c1)', 'var(--c4)', 'var(--c5)', 'var(--c3)'] as const;
 const colorOf = (index: number) => COLORS[index % COLORS.length];

@@ -13,27 +13,30 @@ export type Head = string | { readonly label: string /** Figures stand at the ri
 
 /** The head of a column with figures. */
 export const num = (label: string) => ({ label, num: true }) as const;
-/** Of one whose values say nothing alone, such as times: where a list has no heads any more, each has its name. */
+/**
+ * The head of a column whose values say nothing alone, such as times: a narrow list has no heads, so each value has its
+ * name.
+ */
 export const named = (label: string): Head => ({ label });
 export interface Row {
   readonly key: string | number;
   readonly cells: readonly unknown[];
-  /** What a dialogue beside the list is about. */
+  /** Whether the row is the one that a dialogue beside the list is about. */
   readonly chosen?: boolean;
-  /** Nobody has to do anything about it any more. */
+  /** Whether the row is settled: nobody has to do anything about it any more. */
   readonly done?: boolean;
 }
 
 export interface TableLook {
   readonly look?: 'edge' | 'list' | 'list dense' | 'words';
-  /** For screen readers, where the panel's heading doesn't say it. */
+  /** What a screen reader calls the table, where the panel's heading doesn't say it. */
   readonly label?: string;
   /** Said where there are no rows: heads alone look like something that doesn't load. */
   readonly empty?: string;
 }
 
 const lookOf = (head: Head | undefined) => (typeof head === 'object' && head.num ? 'num' : nothing);
-/** What a value is called, where its column has no head any more. */
+/** What a value is called in a narrow list, where its column has no head any more. */
 const nameOf = (head: Head | undefined) => (typeof head === 'object' ? head.label : nothing);
 const cellContent = (cell: unknown) => (cell === null || cell === undefined || cell === '' ? NONE : cell);
 

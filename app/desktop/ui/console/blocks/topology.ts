@@ -16,7 +16,7 @@ import { fieldsOf } from '../../../../shared/is-record.ts';
 export interface TopologyPart {
   readonly title: string;
   readonly explanation: string;
-  /** Of its boxes, from the left; a line has none. */
+  /** The box's number, from the left; a line has none. */
   readonly node?: number;
 }
 
@@ -34,7 +34,7 @@ interface Node {
   readonly sign: string;
   readonly title: string;
   readonly detail: string;
-  /** Where the detail is too long for its box. */
+  /** The detail's second line, where it is too long for its box. */
   readonly more?: string;
   readonly state?: Pick<ServiceState, 'health'> | undefined;
   readonly about: string;
@@ -114,7 +114,7 @@ export function topology(
   const role = press ? 'button' : nothing;
   const link = ({ id, title, health, explanation }: ConnectionState) => {
     const go = pressHandler({ title, explanation });
-    // A failed poll marks them from outside.
+    // A failed poll changes these attributes from outside: `live` compares with what stands there now.
     return svg`<path class="link" d=${PATHS[id]} tabindex="0" role=${role} data-connection=${id} data-health=${live(health)}
       aria-label=${live(explanation)} data-admin-help=${live(explanation)} @click=${go} @keydown=${go}></path>`;
   };
