@@ -57,7 +57,7 @@ export const AREAS: Required<Areas> = {
   'security-authenticator': () => import('./factor/authenticator.ts'),
 };
 
-/** By these names others draw an area in a place of their own: `TivoraAdminArchive.render`, or a function by itself. */
+/** Functions on the window by which other pages draw an area in a place of their own, or one part of it by itself. */
 export type OutsideNames = Readonly<
   Record<
     string,

@@ -1,4 +1,4 @@
-// Where the console runs. No other file of it knows.
+// Where the console runs. No other file of the console knows.
 //   in the app          its window brings `TivoraAdmin`
 //   on the web          the page asks the server by itself
 //   opened by a page    that page has a `TivoraAdminHost`
@@ -12,11 +12,11 @@ export type Reply = Readonly<Record<string, unknown>>;
 export interface Host {
   call(name: AdminCall, value?: unknown): Promise<Reply>;
   signOut(): Promise<Reply>;
-  /** Nothing may be changed: what is shown was kept earlier. */
+  /** Whether nothing may be changed, since what is shown was kept earlier. */
   readonly offline: boolean;
-  /** The app's own window. From there, the server's pages are out of reach. */
+  /** Whether this is the app's own window: from there, the server's pages are out of reach. */
   readonly inApp: boolean;
-  /** An isolated copy: links to the real console lead there. */
+  /** Whether this is an isolated copy of the console: links to the real one leave it. */
   readonly preview: boolean;
 }
 
@@ -35,7 +35,7 @@ interface Hosts {
 const bridges = globalThis as Hosts;
 const served = isServed() ? createServedHost() : undefined;
 if (served) {
-  // Its window in the app is called so, too.
+  // The app's window with this page has the same title.
   document.title = 'App Tivora · Control Room';
   followSignOuts();
 }
@@ -44,7 +44,7 @@ function opener(): Bridge | undefined {
   try {
     return (window.opener as Hosts | null)?.TivoraAdminHost;
   } catch {
-    // A page of another origin.
+    // The opener is a page of another origin.
     return undefined;
   }
 }
@@ -59,7 +59,7 @@ async function ask(name: string, value?: unknown): Promise<Reply> {
   );
 }
 
-/** In the app's own window, files and other pages of the web don't open. */
+/** Whether the page stands on the web: in the app's own window, files and other pages of the web don't open. */
 export const isOnWeb = (): boolean => CONSOLE_HOSTS.includes(location.hostname);
 
 export const host: Host = {

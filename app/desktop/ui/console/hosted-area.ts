@@ -7,10 +7,10 @@ import { host } from './host.ts';
 import type { Activation, Open, Page } from './page.ts';
 import { isEditing } from './shell/editing.ts';
 
-/** Of all that hosts hand to an area, it needs only this. */
+/** What an area needs of its host. Hosts hand over more. */
 export interface Kit {
   request(action: string, fields?: object): Promise<never>;
-  /** What is refused fails. */
+  /** Calls the host, and fails where the host refuses. */
   readonly call?: Page['call'];
   can?(right: string): boolean;
   canSensitive?(right: string): boolean;
@@ -27,7 +27,7 @@ export interface Kit {
 
 export interface ViewController {
   refresh(force?: boolean): Promise<boolean>;
-  /** What the host has loaded meanwhile. It isn't drawn while somebody types or reads a dialogue. */
+  /** Draws what the host has loaded meanwhile, but not while somebody types or reads a dialogue. */
   update(reply: unknown): boolean;
   dispose(): void;
   readonly activation: Activation | undefined;
@@ -35,7 +35,10 @@ export interface ViewController {
 
 export type Render = (element: HTMLElement, ...given: readonly unknown[]) => ViewController;
 
-/** The host's kit comes last; before it, some hosts hand over what they have loaded. */
+/**
+ * Makes the function by which a host draws an area. The host's kit comes last; some hand over what they have loaded
+ * before it.
+ */
 export function rendererOf(key: ConsolePage, open: Open): Render {
   return (element, ...given) => {
     const kit = given.at(-1) as Kit;
@@ -65,7 +68,7 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
       },
       signal,
     });
-    /** Its own pace, if it has one. All others are asked by their host. */
+    /** Loads again at the area's own pace, if it has one. All others are asked by their host. */
     function keepPace(): void {
       const wait = area.wait?.(failures) ?? Number.POSITIVE_INFINITY;
       if (signal.aborted || !Number.isFinite(wait)) return;
@@ -84,7 +87,7 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
       call: kit.call ?? host.call,
       may: (right) => kit.can?.(right) ?? true,
       maySensitive: (right) => kit.canSensitive?.(right) ?? page.may(right),
-      // Their host has a door of its own.
+      // The host asks for the second factor itself.
       whenOpen: async () => {},
       offline: kit.offline === true,
       mayOpen: () => kit.navigate !== undefined,
@@ -93,7 +96,7 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
       redraw,
       rightsChanged: async () => kit.onPermissionsChanged?.(),
       failed: kit.error ?? reportError,
-      // Their host has its own way with what failed.
+      // The host shows by itself what failed.
       trying: () => () => {},
     };
     const area = open(page);

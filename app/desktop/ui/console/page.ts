@@ -17,52 +17,60 @@ export interface Page {
   readonly key: ConsolePage;
   /** Ends when another page is shown. Dialogues that belong to the page take it along. */
   readonly signal: AbortSignal;
-  /** It may change while the page stands. */
+  /** The reader's role, which may change while the page stands. */
   readonly role: Role;
   ask<Name extends keyof ServerActions>(
     action: Name,
     fields: ServerActions[Name]['in'],
   ): Promise<ServerActions[Name]['out']>;
   call(name: HostCall, value?: unknown): Promise<Readonly<Record<string, unknown>>>;
-  /** Only what the server says so. Anyone who may not do something finds no button for it. */
+  /** Whether the server allows something to the reader. Anyone who may not do something finds no button for it. */
   may(right: string): boolean;
-  /** The same, for what the area itself may hold back: see `activation`. */
+  /** Whether the reader may do something that the area itself can hold back: see `activation`. */
   maySensitive(right: string): boolean;
-  /** After a refusal that wants the second factor: once it was shown. */
+  /** Waits until the second factor was given, after a refusal that wants it. */
   whenOpen(): Promise<void>;
-  /** Nothing can be asked: what is shown was kept earlier. */
+  /** Whether nothing can be asked, since what is shown was kept earlier. */
   readonly offline: boolean;
-  /** Nothing leads to a page that its reader can't open. */
+  /** Whether the reader may open a page: nothing leads to one that they can't. */
   mayOpen(page: ConsolePage): boolean;
   go(page: ConsolePage): void;
   /** After a change, or for another filter: loads anew, whatever is being typed. Tells whether something came. */
   refresh(): Promise<boolean>;
   /** Draws the last answer again, for what the view itself remembers. */
   redraw(): void;
-  /** Somebody's rights were changed here: they may be the reader's own. */
+  /** Asks for the reader's rights again after somebody's were changed here: they may be the reader's own. */
   rightsChanged(): Promise<void>;
   /** Says in the status line why something failed, with the way back. The blocks do it by themselves. */
   failed(error: unknown): void;
-  /** Called before something is done. What it gives is called once that has worked: what failed before is over then. */
+  /**
+   * Called before something is done. What it returns is called once that has worked, and takes back an earlier
+   * failure's message.
+   */
   trying(): () => void;
 }
 
 export interface View<Reply> {
-  /** Without it there is nothing to ask for, and nothing is asked again. */
+  /** Asks for what the page shows; without it, nothing is ever asked. */
   load?(): Promise<Reply>;
   /** Drawn until the first answer comes, by areas that have something to offer without it. */
   readonly first?: Reply;
-  /** All of it, each time: what didn't change stays the very same. Rows have keys, fields follow the server. */
+  /**
+   * Draws all of the page each time: what didn't change stays the very same. Rows have keys, fields follow the server.
+   */
   draw(reply: Reply): unknown;
   /** Milliseconds until it loads again by itself, after so many failures in a row. `Infinity`: never. */
   wait?(failures: number): number;
-  /** News while somebody types or reads a dialogue: only with this are they asked for, and not drawn. */
+  /** Hears news while somebody types or reads a dialogue. Without it, nothing is asked for then. */
   meanwhile?(reply: Reply): void;
-  /** Nothing newer came, and the view says so itself. Otherwise that stands above it. */
+  /** Shows in the view itself that nothing newer came. Without it, the shell says so above the page. */
   failed?(error: unknown): void;
-  /** What asks for attention on it only says what could be set up: its entry in the navigation shows none of that. */
+  /**
+   * Whether all is well although something asks for attention: it only says what could be set up, so the navigation
+   * shows none of it.
+   */
   isFine?(reply: Reply): boolean;
-  /** What else programs can do with it that draw it in a place of their own. */
+  /** Further functions for programs that draw the page in a place of their own. */
   readonly controls?: object;
   /** Whether what does harm in the wrong hands may be offered now, and why not. */
   activation?(): Activation;
@@ -76,5 +84,5 @@ export interface Activation {
 /** Called each time somebody comes to the page. */
 export type Open = (page: Page) => View<unknown>;
 
-/** So that `draw` knows what `load` brings. */
+/** Takes a view whose `draw` knows what its `load` brings. */
 export const view = <Reply>(given: View<Reply>): View<unknown> => given;

@@ -1,5 +1,5 @@
-// What pages and scripts outside this console find on the window, with exactly these names.
-// Those of areas stand in `areas.ts`, and are there once the first page stands.
+// What pages and scripts outside this console find on the window, with exactly these names. The names of areas stand in
+// `areas.ts`, and are there once the first page stands.
 import { agentHealth, projectStatus, quotaStatus } from '../../../shared/console/agent-status.ts';
 import { TivoraControlVersion } from '../../../shared/console/control-version.ts';
 import { displaySettings } from '../../../shared/console/display-settings.ts';
@@ -27,7 +27,7 @@ export const publish = (objects: Readonly<Record<string, unknown>>): void => voi
 export const publishPace = (settings: ConsoleDisplaySettings): void =>
   publish({ TivoraAdminDisplaySettings: Object.freeze({ ...settings }) });
 
-/** It gives the dialogue itself. */
+/** Opens the incidents for outside callers, who expect the dialogue's element. */
 const details = (report: object, context: IncidentsContext) => openIncidents(report, context).element;
 
 publishPace(displaySettings());
@@ -64,7 +64,7 @@ publish({
   },
 });
 
-/** Views that are no page's alone: hosts draw them where they ask for them. */
+/** Publishes views that belong to no page alone: hosts draw them where they need them. */
 export async function publishViews(): Promise<void> {
   const [{ render }, { challenge }, { TivoraQr }, { TivoraFeedbackDetail }, development, ai, sourceJobs] =
     await Promise.all([

@@ -13,27 +13,29 @@ import { UserError } from '../../../shared/user-error.ts';
 
 const SIGNED_OUT = 401;
 /**
- * In milliseconds. The page tells its reader long before that it takes a while, and that the request goes on: reading all
- * pages anew, or a command on the server, may need it.
+ * Milliseconds until a request is given up. The page tells its reader long before that it takes a while, and that the
+ * request goes on: reading all pages anew, or a command on the server, may need it.
  */
 const TIMEOUT = 120_000;
 
 export const isServed = (): boolean => CONSOLE_PLACES.some((place) => location.pathname.startsWith(place));
 
-/** Nothing of it stays: neither until the next page is there, nor for anyone who goes back to this one. */
+/**
+ * Leaves for the sign-in. Nothing of the page stays: neither until the next one is there, nor for anyone who goes back.
+ */
 function leave(): void {
   document.body.replaceChildren();
   location.replace(`${CONSOLE_SIGN_IN}?page=${location.hash.slice(1)}`);
 }
 
-/** For the page itself: another tab may sign out at any time. */
+/** Leaves the page when another tab signs out, or when the browser brings the page back from its memory. */
 export function followSignOuts(): void {
   signOuts().hear(leave);
   window.addEventListener('pageshow', ({ persisted }) => persisted && location.reload());
 }
 
 export function createServedHost(ask = openAskByFetch()) {
-  /** Who is signed in. The answer brings the word that all other questions need. */
+  /** The answer that says who is signed in. It brings the word that all other questions need. */
   let signedInReply: Promise<ServerReply> | undefined;
   function learn(): Promise<ServerReply> {
     const asked = ask('/auth.php', { action: 'me' });
@@ -66,7 +68,7 @@ export function createServedHost(ask = openAskByFetch()) {
     async 'project-chat'() {
       const { url } = await request({ action: 'admin-project-chat' });
       if (!isProjectChat(url)) throw UserError.of('Projektchat nicht verfügbar.');
-      // The program may be on the way for long: this page stays, and the app's own window hears of it.
+      // The program may take long to open: this page stays, and the app's own window hears of it.
       window.open(url, '_blank', 'noopener');
       return { ok: true };
     },
@@ -75,7 +77,7 @@ export function createServedHost(ask = openAskByFetch()) {
         await (signedInReply ?? learn());
         await ask('/auth.php', { action: 'logout' });
       } catch (error) {
-        // It has ended by itself.
+        // The sign-in has ended by itself already.
         if ((error as UserError).status !== SIGNED_OUT) throw error;
       }
       signOuts().tell();

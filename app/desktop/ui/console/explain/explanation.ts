@@ -13,7 +13,7 @@ export interface Explained {
 }
 
 const plain = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim();
-// biome-ignore lint/performance/useDomNodeTextContent: as it is read, without what is folded away
+// biome-ignore lint/performance/useDomNodeTextContent: the text as it is read, without what is folded away
 const readIn = (element: Element) => plain((element as HTMLElement).innerText ?? element.textContent);
 const titleOf = (tile: Element | null) =>
   tile instanceof HTMLElement
@@ -27,7 +27,7 @@ function cellText(cell: HTMLTableCellElement): string {
   return `${head}: ${readIn(cell)}\n${about}`;
 }
 
-/** `title`: while the pointer is there, the tooltips of the kit keep it. */
+/** Explains a control. Its title is handed over, since the kit's tooltips take it away while the pointer is there. */
 function controlText(control: Element, title: string): string {
   const { labels, placeholder } = control as HTMLInputElement;
   const label = [control.ariaLabel, readIn(control), labels?.[0]?.textContent, placeholder, title]
@@ -38,23 +38,26 @@ function controlText(control: Element, title: string): string {
   return `${label ?? 'Eingabe'}\n${title && title !== label ? title : about}`;
 }
 
-/** Over a list that is longer than the window it would lie on its rows: there, the list's name tells. */
+/**
+ * Whether an explanation would lie on the rows of a list that is longer than the window: there, only the list's head
+ * explains it.
+ */
 const coversRows = (tile: Element, target: Element) =>
   tile.getBoundingClientRect().height > window.innerHeight && !target.closest('.panel > header');
 
-/** The nearest that has something to say. */
+/** The explanation of the nearest element around the target that has one. */
 export function explanationOf(target: Element): Explained | undefined {
   const explained = target.closest<HTMLElement | SVGElement>('[data-admin-help]');
   const control = target.closest(CONTROLS);
   const cell = target.closest<HTMLTableCellElement>('tbody td');
   const tile = target.closest(TILES);
   const near = [explained, control, cell, tile].filter((each) => each !== null);
-  // What others contain stands further out.
+  // The innermost element counts: all others contain it.
   const element = near.find((each) => near.every((other) => other.contains(each)));
-  // At the door, it would cover the ways in.
+  // An explanation at the door would cover the ways in.
   if (!element?.closest(PLACE) || element.closest('.door, #admin-help-toggle')) return undefined;
   if (element === explained) return { element, text: () => explained.dataset.adminHelp ?? '' };
-  // The name of a tile is a button for the keyboard's sake: it stands for the tile.
+  // A tile's name is a button for the keyboard's sake: it stands for the whole tile.
   if (tile && (element === tile || element.matches('.tile-head'))) {
     if (coversRows(tile, target)) return undefined;
     const excerpt = () => readIn(tile).slice(0, EXCERPT);

@@ -12,21 +12,24 @@ const GAP = 8;
 const FIELDS = 'input, select, textarea';
 
 let isOn = readLocal(KEY) !== 'off';
-/** In a part of the page that screen readers know. */
+/** The explanation's element. It is put into a landmark, where screen readers find it. */
 const tip = document.createElement('div');
 tip.id = 'admin-help-tip';
 tip.role = 'tooltip';
 tip.popover = 'manual';
 
 let shownFor: Element | undefined;
-/** Anyone who has pressed it knows what it is, and reads what came of it: that stands where the explanation would. */
+/**
+ * The element that was pressed last isn't explained: its reader knows it, and the explanation would cover what came of
+ * it.
+ */
 let pressedElement: Element | undefined;
-/** What comes under a pointer that rests since then has moved by itself. */
+/** Where the pointer was when it pressed. What comes under a pointer that still rests there has moved by itself. */
 let pressedAt: readonly [x: number, y: number] | undefined;
-/** Where that was when its explanation came. */
+/** Where the explained element was when its explanation came. */
 let shownAt: DOMRect | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** No event tells that what is explained has left the page. */
+/** Looks whether the explained element has left the page: no event tells it. */
 let watch: ReturnType<typeof setInterval> | undefined;
 
 function hasMoved(): boolean {
@@ -46,9 +49,9 @@ function place(element: Element): void {
   const box = element.getBoundingClientRect();
   shownAt = box;
   const list = element.closest('[data-tips="beside"]')?.getBoundingClientRect();
-  // Beside a list, which stays readable; below all else.
+  // The explanation stands beside a list, which stays readable, and below everything else.
   const [left, top] = list && list.height > list.width ? [list.right, box.top] : [box.left, box.bottom + GAP];
-  // Where it stood last, a narrower window may leave it no room.
+  // Measured at the left edge: at its last place, a narrower window may leave it no room.
   tip.style.left = '0';
   const { width, height } = tip.getBoundingClientRect();
   const { clientWidth } = document.documentElement;
@@ -88,7 +91,10 @@ function show(target: EventTarget | null): void {
 /** Whether this element is being explained: a second tip would lie over the first. */
 export const isExplained = (element: Element): boolean => isOn && explanationOf(element) !== undefined;
 
-/** Before the kit's tooltips, which take the titles of what the pointer is over. */
+/**
+ * Explains whatever the pointer or the focus reaches. Its listeners come before the kit's tooltips, which take away
+ * titles.
+ */
 export function explainAll(): void {
   const first = { capture: true, passive: true };
   document.addEventListener(
@@ -103,7 +109,8 @@ export function explainAll(): void {
   document.addEventListener('pointerout', ({ target, relatedTarget }) => {
     if (shownFor?.contains(target as Node) && !shownFor.contains(relatedTarget as Node | null)) hide();
   });
-  // A button that rests while it works loses the pointer, which hasn't moved.
+  // A button that rests while it works loses the pointer without any movement: only a real one forgets what was
+  // pressed.
   document.addEventListener(
     'pointermove',
     ({ target }) => {
@@ -111,7 +118,8 @@ export function explainAll(): void {
     },
     first,
   );
-  // Anyone who comes to a field by Tab looks around. All others want to write, and see the fields below.
+  // Anyone who comes to a field by Tab looks around, and is told about it. All others want to write, and to see the
+  // fields below.
   let byTab = false;
   const press = () => {
     pressedElement = shownFor ?? pressedElement;
@@ -141,8 +149,8 @@ export function explainAll(): void {
     },
     first,
   );
-  // One that isn't there yet takes its place when it comes: a focus that moves on scrolls the page itself, and a busy
-  // machine tells of that late.
+  // Scrolling hides the explanation only if its element has moved: a focus that moves on scrolls the page itself, and a
+  // busy machine tells of that late, when the explanation stands in its right place already.
   document.addEventListener('scroll', () => tip.matches(':popover-open') && hasMoved() && hide(), first);
   window.addEventListener('blur', hide);
 }

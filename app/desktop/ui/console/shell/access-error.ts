@@ -9,7 +9,7 @@ export interface AccessError {
 const SECURITY = new RegExp(`https://${MAKER_HOST.replaceAll('.', '\\.')}/control-room/#security\\b`);
 const LOGIN = /Anmeldung (ist )?(abgelaufen|erforderlich)|Bitte (zuerst |erneut )?anmelden/i;
 
-/** Of an error or of a reply. Older servers said it in words. */
+/** What a failure, as an error or as a reply, asks for. Older servers said it in words. */
 export function accessError(failure: unknown): AccessError {
   const { status, code, message, error } = (failure ?? {}) as Readonly<Record<string, unknown>>;
   const number = Number(status ?? code);

@@ -16,7 +16,7 @@ export type Call = (name: AdminCall, value?: unknown) => Promise<Reply>;
 export interface CallParts {
   readonly host: Pick<Host, 'call' | 'offline'>;
   readonly notice: Pick<Notice, 'slow' | 'ended'>;
-  /** Milliseconds. */
+  /** After how many milliseconds a request counts as slow. */
   timeout(): number;
 }
 
@@ -35,9 +35,9 @@ export function createCalls({ host, notice, timeout }: CallParts): Call {
     const timer = setTimeout(() => notice.slow(call, Math.round(most / 1000)), most);
     try {
       const reply = await host.call(name, value);
-      // What was kept earlier knows no time.
+      // An answer that was kept earlier says nothing about the time now.
       if (!host.offline) told(reply?.serverTime);
-      // The app gives what is half-written only once, whatever its state is asked for.
+      // The app gives half-written words only once, with the first state that is asked for.
       if (name === 'state' && Array.isArray(reply?.words)) bringWords(reply.words);
       if (reply?.ok === true) return reply;
       throw refusal(reply ?? {});

@@ -4,7 +4,7 @@ import { boxOf, windowSize } from '../../../../page/kit/lengths.ts';
 
 const BAR = 'tivora-desktop-status';
 const PANEL = 'tivora-desktop-menu-panel';
-/** To the window's edges. */
+/** How far the menu stays away from the window's edges, in pixels. */
 const MARGIN = 12;
 const BELOW = 20;
 
@@ -68,7 +68,7 @@ function upgrade({ bar, label, buttons }: Parts): void {
   menu.addEventListener('focusout', ({ relatedTarget }) => relatedTarget && leave(relatedTarget));
 }
 
-/** Tells whether it stands where it belongs. */
+/** Puts the bar into the header, and tells whether it stands there. */
 function install(): boolean {
   const bar = document.getElementById(BAR);
   if (!bar) return false;

@@ -8,14 +8,14 @@ import { secondFactor } from './places.ts';
 import { controlVersion, isConfirmed } from './version.ts';
 import { type WaysBack, wayBack } from './way-back.ts';
 
-/** What it is closed for. */
+/** Why the door is closed. */
 export type Reason =
   | { readonly kind: 'checking' }
   | { readonly kind: 'factor'; readonly setup: boolean }
   | { readonly kind: 'failed'; readonly error: unknown };
 
 export interface DoorParts extends WaysBack {
-  /** While it is closed. */
+  /** Asks the server while the door is closed. */
   readonly ask: Page['ask'];
   signOut(): unknown;
   identity(): string;
@@ -41,7 +41,7 @@ export function createDoor(parts: DoorParts): Door {
   const { again, signOut, identity } = parts;
   const element = document.createElement('dialog');
   element.className = 'door';
-  // With "closerequest", a second Escape would open it.
+  // With "closerequest", a second Escape would open the door.
   element.setAttribute('closedby', 'none');
   element.dataset.explicitClose = 'true';
   let reason: Reason | undefined;
@@ -86,7 +86,7 @@ export function createDoor(parts: DoorParts): Door {
         element,
       );
       element.setAttribute('aria-labelledby', 'door');
-      // Others may read the screen until the right one is back.
+      // Others may read the screen until its owner is back, so no secret stays in a field, and nothing stays confirmed.
       forgetSecrets(document);
       for (const tick of document.querySelectorAll<HTMLInputElement>('[data-confirms]')) tick.checked = false;
       stand();

@@ -18,7 +18,7 @@ const fieldsIn = (place: ParentNode) => [...place.querySelectorAll<Field>('texta
 
 const isKept = ({ type, autocomplete, name, id, readOnly, value, dataset }: Field) =>
   TYPED.includes(type) &&
-  // Also while its reader has made it visible.
+  // A password field is left out also while its reader has made it visible.
   !dataset.passwordField &&
   autocomplete !== 'one-time-code' &&
   !SECRET.test(`${name} ${id}`) &&
@@ -31,7 +31,7 @@ export const drafts = (place: ParentNode): DraftField[] =>
     return isKept(field) ? [{ index, tag, type, name, id, value }] : [];
   });
 
-/** Only into a field that is still the same. */
+/** Sets typed words again, each only into a field that is still the same. */
 export function restoreDrafts(place: ParentNode, kept: readonly DraftField[]): void {
   const fields = fieldsIn(place);
   for (const { index, tag, type, name, id, value } of kept) {

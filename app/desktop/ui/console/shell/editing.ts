@@ -1,7 +1,7 @@
 import { type Control, controlsIn, isTyped } from '../blocks/follow.ts';
 
 const isControl = (element: Element | null): element is Control => element?.matches('input, textarea, select') === true;
-/** What was looked for is there: the cursor still stands in the field, and its reader watches the list. */
+/** Whether the cursor only rests in a search that was sent: its reader watches the list, which may change. */
 const isFound = (field: Control) => field.closest('.filters, .find') !== null && !isTyped(field);
 
 /** Whether news would disturb: somebody types, reads a dialogue, or has left something unsaved. */
@@ -14,7 +14,10 @@ export function isEditing(content: Element): boolean {
   );
 }
 
-/** Whether something typed or never shown again would be lost with the window, also what waits below the door. */
+/**
+ * Whether something would be lost with the window: typed words, or what is never shown again. Pages below the closed
+ * door count, too.
+ */
 export const isUnsaved = (): boolean =>
   [...document.querySelectorAll('[data-unsaved="true"]')].some((part) => !part.closest('.door')) ||
   controlsIn(document.body).some(

@@ -14,7 +14,7 @@ import { type WaysBack, wayBack } from './way-back.ts';
 
 export interface FrameLook extends NavigationLook {
   readonly identity: string;
-  /** Of the app that has opened it. */
+  /** The version of the app that has opened the console. */
   readonly appVersion: string;
   readonly standing: Pick<Standing, 'state' | 'serverTime' | 'freshness' | 'stale'>;
   readonly notice: NoticeContent | undefined;
@@ -22,13 +22,13 @@ export interface FrameLook extends NavigationLook {
   readonly maySearch: boolean;
   readonly mayRefreshAll: boolean;
   readonly refreshing: boolean;
-  /** When all was last read anew. */
+  /** When all pages were last read anew. */
   readonly refreshedAt: number | undefined;
   readonly signingOut: boolean;
-  /** The page's zoom, and light or dark. */
+  /** The buttons for the page's zoom, and for light or dark. */
   readonly scale: unknown;
   readonly design: unknown;
-  /** Turns the explanations off and on. */
+  /** The button that turns the explanations off and on. */
   readonly help: unknown;
   find(text: string): void;
   refreshAll(): void;
@@ -52,7 +52,7 @@ function versions(appVersion: string): TemplateResult {
   return html`<p>${own}${appVersion ? `Aufgerufen aus ${appVersion}` : nothing}</p>`;
 }
 
-/** Without them there is nothing to wait for. */
+/** Pages with measurements. Where a reader has none of them, the side bar doesn't wait for one. */
 const MEASURING: readonly ConsolePage[] = ['overview', 'system'];
 
 const side = (look: FrameLook) =>

@@ -35,7 +35,7 @@ export const givenPage = ({ session, call, notice, activation, may, go, failed }
   failed,
   trying() {
     const before = notice.shown;
-    // Whatever has failed meanwhile is still to be read.
+    // A failure that came meanwhile is still to be read.
     return () => void (before?.error && notice.shown === before && notice.hide());
   },
 });

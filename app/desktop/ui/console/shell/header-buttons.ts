@@ -7,23 +7,23 @@ import { isUnsaved } from './editing.ts';
 
 export interface HeaderButtons {
   readonly refreshing: boolean;
-  /** When all was last read anew. */
+  /** When all pages were last read anew. */
   readonly refreshedAt: number | undefined;
   readonly signingOut: boolean;
   refreshAll(): Promise<void>;
-  /** The page ends with it. */
+  /** Signs out, and ends the page with it. */
   signOut(): Promise<void>;
 }
 
 export interface ButtonParts {
-  /** Gives the server's time of it. */
+  /** Reads all pages anew, and gives the server's time of it. */
   readAll(): Promise<number>;
   readingFailed(error: unknown): void;
   signingOutFailed(error: unknown): void;
   draw(): void;
 }
 
-/** The app keeps what is half-written for its writer; a browser does not. */
+/** Asks before unsaved words are lost. The app keeps them for their writer; a browser does not. */
 const mayLeave = (): Promise<boolean> =>
   new Promise((done) => {
     if (!isServed() || !isUnsaved()) return done(true);

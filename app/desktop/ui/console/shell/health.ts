@@ -4,7 +4,7 @@ import type { ShellActions } from '../../../../shared/console/shell-actions.ts';
 import type { Session } from './session.ts';
 import { type StorageWarning, storageWarning } from './storage-warning.ts';
 
-/** Milliseconds. */
+/** How many milliseconds lie between two questions. */
 const SUMMARY_EVERY = 30_000;
 const STORAGE_EVERY = 60_000;
 
@@ -17,7 +17,7 @@ export interface PagesHealth extends NavigationHealth {
 export function createPagesHealth(
   session: Session,
   redraw: () => void,
-  /** What the server knows of the pages. */
+  /** Hears what the server knows of the pages. */
   whenHeard: (reply: ShellActions['admin-nav-health']['out']) => void,
 ): PagesHealth {
   const health = navigationHealth();
@@ -37,7 +37,7 @@ export function createPagesHealth(
       health.summary(reply);
       whenHeard(reply);
     } catch {
-      // What nobody can tell grows old by itself.
+      // Without an answer, the last one grows old by itself, and the navigation shows that.
     } finally {
       busy = false;
     }

@@ -2,7 +2,7 @@
 import { MAKER_HOST } from '../../../../shared/build-settings.ts';
 import { type ConsolePage, isPage, resolvePage } from '../../../../shared/console/pages.ts';
 
-/** Where the console is served. */
+/** The addresses at which the console is served. */
 const PATHS = ['/control-room/', '/control-room', '/review.php/control/desktop/ui/admin.html'];
 const ORIGIN = `https://${MAKER_HOST}`;
 

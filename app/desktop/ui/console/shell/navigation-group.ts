@@ -1,7 +1,7 @@
 // A group of the navigation that folds. Only one is open in each navigation.
 
 export interface NavigationGroup {
-  /** What closes hands its focus on: to its own button, or to another element. */
+  /** Opens or closes the group. A closed one hands its focus on: to its own button, or to another element. */
   setOpen(open: boolean, focusTarget?: HTMLElement): void;
 }
 

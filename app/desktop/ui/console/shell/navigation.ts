@@ -8,7 +8,7 @@ import { sign } from '../blocks/signs.ts';
 import { type NavigationGroup, navigationGroup } from './navigation-group.ts';
 
 export interface NavigationLook {
-  /** None while the door is closed. */
+  /** The pages that the reader may open; none while the door is closed. */
   readonly pages: readonly ConsolePage[];
   readonly current: ConsolePage | undefined;
   readonly health: Pick<NavigationHealth, 'read'>;
@@ -43,7 +43,9 @@ export function navigation({ pages, current, health, go }: NavigationLook): Temp
   )}</nav>`;
 }
 
-/** Once it is drawn for the first time. Opens the group of a page. */
+/**
+ * Lets the groups fold, once the navigation is drawn for the first time. Gives a function that opens a page's group.
+ */
 export function foldGroups(): (page: ConsolePage) => void {
   const folds = new Map<string, NavigationGroup>();
   for (const { title, id } of groups) {

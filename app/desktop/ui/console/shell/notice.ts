@@ -3,9 +3,9 @@ import { failureText } from '../../../../page/kit/failure.ts';
 
 export interface NoticeContent {
   readonly text: string;
-  /** What it tells of, where something failed. */
+  /** The failure that the text tells of. */
   readonly error?: unknown;
-  /** The request that takes so long. */
+  /** The number of the request that takes so long. */
   readonly call?: number;
 }
 
@@ -14,7 +14,7 @@ export interface Notice {
   say(text: string): void;
   fail(error: unknown): void;
   slow(call: number, seconds: number): void;
-  /** Takes back only what this request has said. */
+  /** Hides the message that this request takes long, and no other. */
   ended(call: number): void;
   hide(): void;
 }

@@ -4,7 +4,7 @@ import { fieldsOf } from '../../../../shared/is-record.ts';
 import { ownOf } from '../../../../shared/word-for.ts';
 
 const LEGENDS = '.topology-legend, .control-health-legend, [data-health-legend]';
-/** Some answers have a verdict of their own, in other words. */
+/** Words for health in answers that bring a verdict of their own. */
 const WORDS: Readonly<Record<string, Health>> = {
   attention: 'attention',
   warning: 'attention',
@@ -12,7 +12,7 @@ const WORDS: Readonly<Record<string, Health>> = {
   error: 'critical',
 };
 
-/** What a form says while it is filled in is about its words, not the page. A failed request is counted by itself. */
+/** Messages of failures on the page. What a form says while it is filled in is about its words, not the page. */
 const FAILURES = '.status.err:not(form *), .dialog-error';
 
 const isFull = (value: unknown) => Array.isArray(value) && value.length > 0;

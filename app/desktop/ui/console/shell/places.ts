@@ -6,31 +6,31 @@ import { type Request, requestBy } from '../factor/parts.ts';
 import type { Page } from '../page.ts';
 import { accessError } from './access-error.ts';
 
-/** Their areas give it a place of its own. */
+/** Areas that show the live cockpit in a place of their own. */
 const WITH_COCKPIT: readonly ConsolePage[] = ['overview', 'system', 'storage', 'ai'];
 
-/** Above each view: the live cockpit. */
+/** What stands above each view: the live cockpit. */
 export const aboveView = (page: Page, reply: unknown): unknown =>
   WITH_COCKPIT.includes(page.key) ? nothing : cockpit(page, reply);
 
 export interface Unlocking {
-  /** There is no second factor yet: it has to be set up first. */
+  /** Whether there is no second factor yet: it has to be set up first. */
   readonly setup: boolean;
-  /** While it is locked. */
+  /** Asks the server while the console is locked. */
   readonly ask: Page['ask'];
   /** Asks again who the reader is. */
   again(): unknown;
   failed(error: unknown): void;
 }
 
-/** What the door asks for: it draws itself. */
+/** The second factor's own view, for the door. */
 export function secondFactor({ setup, ask, again, failed }: Unlocking): HTMLElement {
   const place = document.createElement('div');
   const request: Request = (action, fields) =>
     requestBy(ask)(action, fields).catch((error) => {
       const { login, secondFactor } = accessError(error);
       if (login) failed(error);
-      // It was set up in another window, and is there to be shown now.
+      // It was set up in another window meanwhile, so now the door can ask for it.
       if (setup && secondFactor) again();
       throw error;
     });

@@ -15,7 +15,7 @@ export interface RefreshParts {
 
 const labelOf = (page: string) => (isPage(page) ? PAGES[page].label : page);
 
-/** Gives the server's time of it, in seconds. */
+/** Reads all pages anew, and gives the server's time of it, in seconds. */
 export async function refreshAll({ session, stage, pagesHealth, notice }: RefreshParts): Promise<number> {
   notice.say('Alle Verwaltungsbereiche werden aktualisiert …');
   const { errors, at } = await session.ask('admin-refresh-all', {});

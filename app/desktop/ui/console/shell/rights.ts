@@ -8,7 +8,7 @@ export interface Rights {
   readonly role: Role;
   readonly effective: Readonly<Record<string, boolean>>;
   readonly revision: unknown;
-  /** In the server's order. */
+  /** The pages that the reader may open, in the server's order. */
   readonly pages: readonly ConsolePage[];
 }
 
@@ -16,7 +16,10 @@ export const NO_RIGHTS: Rights = { role: 'user', effective: {}, revision: undefi
 
 const OPERATORS: readonly unknown[] = ['owner', 'admin', 'moderator'];
 
-/** Fails for people without any access. A newer server may know pages that are still to come: `has` knows them. */
+/**
+ * The rights that a status gives; fails for people without any. Pages that only a newer server knows are left out by
+ * `has`.
+ */
 export function rightsFrom(status: Partial<AdminStatus>, has: (page: ConsolePage) => boolean): Rights {
   const { role = 'user', permissions, pages = [] } = status;
   if (!OPERATORS.includes(role)) throw UserError.of('Nur Administratoren haben Zugriff auf diesen Bereich.');

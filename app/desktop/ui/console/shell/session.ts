@@ -1,5 +1,5 @@
-// Who the reader is, and what they may do. While the server wants to know that anew, the door is closed: answers that
-// come meanwhile wait until it opens.
+// Who the reader is, and what they may do. While the server wants to know that anew, the door is closed: answers to
+// pages that come meanwhile wait until it opens.
 import { displaySettings } from '../../../../shared/console/display-settings.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import type { AdminStatus, ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
@@ -18,11 +18,11 @@ export interface SessionParts {
   readonly call: Call;
   readonly door: Door;
   has(page: ConsolePage): boolean;
-  /** Another reader: nothing of the earlier one may be left. */
+  /** Called when somebody else has signed in: nothing of the earlier reader may be left. */
   startAnew(): void;
-  /** The door is open: for the first time, or again. */
+  /** Called when the door opens, for the first time or again. */
   opened(): void;
-  /** The server gives other rights than before. */
+  /** Called when the server gives other rights than before. */
   changed(): void;
   pace(settings: ConsoleDisplaySettings): void;
 }
@@ -30,20 +30,20 @@ export interface SessionParts {
 export interface Session {
   readonly isOpen: boolean;
   readonly rights: Rights;
-  /** Empty until it is known. */
+  /** The reader's name; empty until it is known. */
   readonly username: string;
   readonly appVersion: string;
-  /** For the console's own parts. */
+  /** Asks for the console's own parts, also while the door is closed. */
   readonly ask: Page['ask'];
-  /** For pages. */
+  /** Asks for pages: their answers wait while the door is closed. */
   readonly askInside: Page['ask'];
-  /** The door is open, or once it is. */
+  /** Waits until the door is open. */
   whenOpen(): Promise<void>;
   boot(): Promise<void>;
-  /** The server wants the second factor. However many ask, there is one lock. */
+  /** Closes the door, since the server wants the second factor. However many ask, there is one lock. */
   lock(): Promise<void>;
   refreshRights(): Promise<void>;
-  /** Whether somebody has signed in or unlocked it elsewhere meanwhile. What is typed at the door stays. */
+  /** Looks whether somebody has signed in or unlocked the console elsewhere. What is typed at the door stays. */
   look(): Promise<void>;
 }
 
@@ -55,9 +55,9 @@ export function createSession(parts: SessionParts): Session {
   let appVersion = '';
   let booting: Promise<void> | undefined;
   let refreshing: Promise<void> | undefined;
-  /** What the door asks for. */
+  /** The second factor that the door asks for now. */
   let factor: AdminStatus['twoFactor'] | undefined;
-  /** The page stands, but nothing on it is answered any more. */
+  /** Whether the server has answered that nobody is signed in, while the page still stands. */
   let isSignedOut = false;
   const waitingForDoor: (() => void)[] = [];
 
@@ -73,7 +73,7 @@ export function createSession(parts: SessionParts): Session {
     } catch (error) {
       const { login } = accessError(error);
       isSignedOut ||= login;
-      // The page itself tells the way back, but a dialogue covers it.
+      // The page itself shows the way back, but a dialogue covers it: then the door shows it.
       if (login && isOpen && document.querySelector('dialog:modal')) {
         isOpen = false;
         door.close({ kind: 'failed', error });
@@ -95,7 +95,7 @@ export function createSession(parts: SessionParts): Session {
     door.close({ kind: 'failed', error });
   }
 
-  /** Tells whether it is the same reader as before. */
+  /** Takes the reader's name and app, and tells whether it is the same reader as before. */
   function hearWho(state: Readonly<Record<string, unknown>>): boolean {
     const name = String(state.username ?? '');
     if (username !== undefined && username !== name) return false;
@@ -150,7 +150,8 @@ export function createSession(parts: SessionParts): Session {
   function refreshRights(): Promise<void> {
     if (!isOpen) return Promise.resolve();
     refreshing ??= relearn()
-      // They may have signed in anew: only all of it together tells. The lock has its own way back by then.
+      // The reader may have signed in anew: only all questions together tell. A closed door has its own way back by
+      // then.
       .catch(() => (isOpen ? lock() : undefined))
       .then(() => (refreshing = undefined));
     return refreshing;
@@ -189,7 +190,7 @@ export function createSession(parts: SessionParts): Session {
       if (isOpen || booting !== undefined) return;
       if (!factorBefore) return boot();
       const now = await ask('admin-status', {}).catch((error) => {
-        // Anyone who was signed out meanwhile needs another way in. All else passes.
+        // Anyone who was signed out meanwhile needs another way in. All other failures pass by themselves.
         if (!accessError(error).login) return { twoFactor: factorBefore };
         return undefined;
       });

@@ -16,7 +16,7 @@ const account = (username: string) => ({
   revision: 'one',
 });
 const ACCOUNTS = { items: [account('aylin')], more: true };
-/** In another order each time. */
+/** Accounts in another order each time. */
 const moving = (turn: number) =>
   Array.from({ length: 45 }, (_, at) => account(at === (turn % 3) + 40 ? 'aylin' : `user${(at + turn) % 44}`));
 const GUESTS = { items: [], more: false, counts: { active: 1, inactive: 2 } };
@@ -38,10 +38,10 @@ async function open(content: Partial<ConsoleContent> = {}) {
 }
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-/** As if the reader came back to the window: news come, unless they would disturb. */
+/** Comes back to the window: news load, unless they would disturb. */
 const look = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
 const heading = (page: Page) => page.textContent('.heading h1');
-/** The app has another window in its place. */
+/** Asks the page what the app asks before it opens another window in its place. */
 const mayClose = (page: Page) =>
   page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-may-close', { cancelable: true })));
 
@@ -58,7 +58,7 @@ test('a lock covers a half-written form, and takes away nothing of it', async (t
   answers['admin-status'] = status({ twoFactor: required });
   await button(page, 'Sperren').click();
   await page.getByRole('heading', { name: 'Control Room entsperren', level: 1 }).waitFor();
-  // Others that hear of it meanwhile make no second lock.
+  // Other parts that hear of the lock meanwhile make no second one.
   await page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-twofactor-required')));
   assert.equal(times('admin-status'), 2);
   for (let presses = 0; presses < 3; presses++) await page.keyboard.press('Escape');
@@ -111,7 +111,7 @@ test('what somebody wanted to read is there once they have unlocked, and a withd
   const less = { ...effective, 'admin-restrict': false };
   answers['admin-status'] = status({ permissions: { effective: less, revision: 'b' } });
   await page.locator('dialog').getByRole('button', { name: 'Sperren' }).click();
-  // Behind the dialogue that still tells why.
+  // The page is drawn anew behind the dialogue, which still tells why.
   await page.locator('tbody').getByText('Nur Ansicht').waitFor();
   await page.locator('dialog').getByText('Dafür fehlen dir die Rechte.').waitFor();
 });
@@ -128,15 +128,15 @@ test('how something ends once its dialogue is closed is told, and leaves all els
     await button(page, 'Zugang sperren').click();
     await button(page, 'Sperren').click();
     await until(() => times('admin-restrict') === time);
-    // It would promise to undo what is under way.
+    // The way out would promise to undo what is under way.
     assert.equal(await button(page, 'Abbrechen').isDisabled(), true);
     await page.keyboard.press('Escape');
-    // The second one finds the message in the dialogue below.
+    // The message stands in the dialogue below, where the second one finds its place already.
     refuse.pop()?.();
     await message.waitFor();
     assert.equal(await page.locator('dialog').count(), 1);
   }
-  // Also that it was done all the same.
+  // A success is told as well.
   let block = () => {};
   answers['admin-restrict'] = () => new Promise((done) => (block = () => done({})));
   await button(page, 'Zugang sperren').click();
@@ -173,12 +173,12 @@ test('somebody who has no business here, and whoever the server can’t answer, 
   answers.protected = {};
   await button(page, 'Geschützten Control Room in der App öffnen').click();
   await until(() => times('protected') === 1);
-  // Anyone who has signed in elsewhere is in as soon as they come back.
+  // Anyone who has signed in elsewhere is let in as soon as they come back.
   answers['admin-status'] = status();
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await button(page, 'Verwalten').waitFor();
 
-  // The page's word belongs to the earlier sign-in, also when its rights are asked for.
+  // The page's key belongs to the earlier sign-in, and no longer works, not even to ask for its rights.
   answers['admin-users'] = { ok: false, status: 403, error: 'Nicht erlaubt.' };
   const known = times('state');
   answers['admin-status'] = () => (times('state') > known ? status() : { ok: false, status: 403, error: 'Geändert.' });
@@ -263,7 +263,7 @@ test('news disturb nobody who types or reads, and a page that is opened again ha
   });
   assert.deepEqual(await place(), before);
 
-  // News may come at any moment, and still have a next page.
+  // News may come at any moment, and there is still a next page then.
   answers['admin-users'] = ({ offset }: { offset: number }) =>
     offset ? { items: [account('kerstin')], more: false } : { items: moving(0), more: true };
   await button(page, 'Weitere →').click();
@@ -273,7 +273,7 @@ test('news disturb nobody who types or reads, and a page that is opened again ha
   assert.equal(times('admin-users'), loads, 'the entry of the page shown loaded it again');
   await page.locator('[data-page=guests]').click();
   await page.getByText('Gäste · stabile Kennungen').waitFor();
-  // As the app does where another of its windows leads here.
+  // The app sends this event where another of its windows leads here.
   await page.evaluate(() => window.dispatchEvent(new CustomEvent('tivora-admin-show', { detail: { page: 'users' } })));
   await button(page, 'Verwalten').first().waitFor();
   assert.equal(await search.inputValue(), 'mond');
@@ -311,7 +311,7 @@ test('a press just after the rows have moved opens nobody else', async (t) => {
   await page.getByRole('dialog', { name: 'Konto verwalten · kerstin' }).waitFor();
   await page.keyboard.press('Escape');
 
-  // Whoever has had the time to see it means it.
+  // Whoever has had the time to see the button means it.
   await look(page);
   answers['admin-users'] = { items: [account('tomek'), account('kerstin')], more: true };
   await look(page);
@@ -360,7 +360,7 @@ test('a failed answer leaves the last one standing, says so, and marks the page'
   const { page, answers, asked, times, close } = await open();
   t.after(close);
   await button(page, 'Verwalten').waitFor();
-  // One that a bad line has lost moves nothing under anybody's pointer: the next one comes at once.
+  // A single lost answer moves nothing under anybody's pointer: the next one is asked for at once.
   await page.evaluate(() => {
     const look = () => {
       if (document.querySelector('.observability-transport-note')) document.title = 'moved';
@@ -380,7 +380,7 @@ test('a failed answer leaves the last one standing, says so, and marks the page'
   await page.getByText('Gerade nicht erreichbar.').waitFor();
   assert.equal(await page.locator('[data-page=users]').getAttribute('aria-label'), 'Nutzerverwaltung · Fehler');
   assert.equal(await page.locator('tbody tr').count(), 1);
-  // People press again then, and nobody in the list is left out by that.
+  // People press again after a lost answer, and still miss nobody in the list.
   const failed = times('admin-users');
   for (const press of [1, 2]) {
     await page.locator('button:not([aria-disabled])', { hasText: 'Weitere →' }).click();
@@ -398,7 +398,7 @@ test('a failed answer leaves the last one standing, says so, and marks the page'
   await button(page, 'Erneut versuchen').click();
   await page.getByText('Gäste · stabile Kennungen').waitFor();
 
-  // Behind a lock nothing is out of date: only its reader has to show who they are.
+  // Behind a lock, nothing counts as out of date: only its reader has to show who they are.
   Object.assign(answers, {
     'admin-guests': LOCKED,
     'admin-status': status({ twoFactor: { required: true, setupRequired: false } }),
@@ -467,7 +467,7 @@ test('all pages are read anew at once: which of them failed is told, and nothing
     .waitFor();
   assert.deepEqual([times('admin-users'), await all.getAttribute('data-updated')], [2, String(at)]);
 
-  // While pages fail, too, nobody is left waiting for it.
+  // While pages fail, reading all anew fails as well, and nobody is left waiting for it.
   answers['admin-users'] = answers['admin-refresh-all'] = { ok: false, status: 503, error: 'Gerade nicht erreichbar.' };
   await page.locator('.filters').evaluate((part) => delete part.dataset.unsaved);
   await look(page);
@@ -498,7 +498,7 @@ test('what was half-written in a dialogue when a sign-in ended stands in the nex
   await before.close();
   assert.match(JSON.stringify(written), /Werbung in 14 Chats/);
 
-  // The app gives it once, and the server may not answer at that moment.
+  // The app gives half-written words only once, and the server may not answer at that moment.
   const inAnotherWindow = { dialogues: [['Notiz', [['note', { given: '', typed: 'Erledigt?' }]]]] };
   const given = [written, inAnotherWindow];
   const state = () => ({ username: 'mira.w', version: '0.44.2', inline: true, words: given.splice(0) });

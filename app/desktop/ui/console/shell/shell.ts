@@ -51,10 +51,13 @@ export function openShell(areas: Areas): Shell {
   let stage: Stage | undefined;
   const scale = openContentScale('admin');
   const design = openDesignTheme('admin');
-  // Programs that show the console find it by this name.
+  // Programs that show the console find the button by this name.
   design.querySelector('button')?.classList.add('brand-theme-toggle');
 
-  /** Dialogues and messages come after it. Nobody else draws into it, or moves it. */
+  /**
+   * Where the frame ends in the body. Dialogues and messages come after it: nobody else draws into the frame, or moves
+   * it.
+   */
   const frameEnd = document.body.insertBefore(document.createComment(''), document.getElementById('toast'));
   const notice = createNotice(draw);
   const standing = createStanding();
@@ -80,7 +83,7 @@ export function openShell(areas: Areas): Shell {
     door,
     has: (page) => page in areas,
     startAnew() {
-      // Nobody is asked about what another reader has written.
+      // Without its content, the page asks nobody whether to leave what another reader has written.
       document.body.replaceChildren();
       location.reload();
     },
@@ -127,7 +130,7 @@ export function openShell(areas: Areas): Shell {
     draw();
   }
 
-  /** Another page, or the same one from the start. What isn't allowed leads to what is. */
+  /** Shows another page, or the same one from the start. A page that isn't allowed leads to one that is. */
   function go(wished: string, again = false): void {
     if (!session.isOpen) return;
     const { pages } = session.rights;
@@ -139,7 +142,7 @@ export function openShell(areas: Areas): Shell {
     if (page !== pageStage.key) accountFilter.offset = 0;
     notice.hide();
     history.replaceState(null, '', `#${page}`);
-    // What was pressed goes with its page: the next key belongs to the new one, not to the search in the header.
+    // The pressed link goes with its page: the next key belongs to the new page, not to the search in the header.
     const wasInside = content.contains(document.activeElement);
     void pageStage.show(page, again);
     draw();
@@ -155,7 +158,7 @@ export function openShell(areas: Areas): Shell {
 
   /** Anyone who has only shown who they are goes on where they were. */
   function opened(): void {
-    // What was under way ended at the door.
+    // A message about something under way is out of date: that ended at the door.
     notice.hide();
     const here = pageStage.key;
     if (!here) go(isPage(resolvePage(fragment())) ? fragment() : 'overview', true);
@@ -168,7 +171,7 @@ export function openShell(areas: Areas): Shell {
     const { pages } = session.rights;
     pagesHealth.allowed(pages);
     if (pageStage.key && !pages.includes(pageStage.key)) {
-      // What they tell isn't for this reader any more.
+      // Open dialogues show what isn't for this reader any more.
       for (const dialog of document.querySelectorAll('dialog')) dialog.close();
       go(pages[0] ?? 'overview', true);
     } else if (document.querySelector('dialog[open]')) pageStage.redraw();
@@ -184,7 +187,7 @@ export function openShell(areas: Areas): Shell {
   }
 
   function fail(page: ConsolePage | undefined, error: unknown, source: HealthSource, isTold = false): void {
-    // The door says it.
+    // The door itself asks for the second factor.
     if (statusOf(error) === NEEDS_SECOND_FACTOR) return;
     if (!isTold) notice.fail(error);
     const health = statusOf(error) >= SERVER_ERROR ? 'critical' : 'attention';
@@ -220,14 +223,15 @@ export function openShell(areas: Areas): Shell {
       const { monitor, services, role } = fieldsOf(reply);
       if (services && role && role !== session.rights.role) void session.refreshRights();
       if (fieldsOf(monitor).pollMs !== undefined) keepPace(displaySettings(monitor));
-      // What went wrong before is over. A request that takes long may still be under way.
+      // An earlier failure is over. A message that a request takes long stays: it may still be under way.
       if ((standing.stale || asked) && notice.shown?.error) notice.hide();
       standing.came(reply, ownPace ? undefined : pace.pollMs);
       draw();
     },
     failed(page, error) {
       standing.failed();
-      // Above the last values it stands already; only a way back to them is missing there.
+      // Above the last values the failure is told already. Without any values, or signed out, a way back is missing
+      // there.
       fail(page, error, 'view', !pageStage.failed && !accessError(error).login);
     },
   });

@@ -5,10 +5,10 @@ import { readLocal, storeLocal } from '../../../../page/kit/local-storage.ts';
 
 const KEY = 'tivora-control-sidebar-width';
 const [LEAST, USUAL, MOST] = [170, 208, 360];
-/** What the page beside it needs. */
+/** The width in pixels that the page beside the side bar needs. */
 const PAGE_WIDTH = 380;
 const [STEP, LEAP] = [12, 32];
-/** In a narrower window there is no side bar. */
+/** In a window of this width or less there are tabs in place of the side bar. */
 const TABS_BELOW = 720;
 
 const most = () => Math.max(LEAST, Math.min(MOST, Math.floor(windowSize().width - PAGE_WIDTH)));
@@ -19,7 +19,7 @@ function remembered(): number {
 }
 
 export interface Sidebar {
-  /** In pixels, as it is shown. */
+  /** The width in pixels at which the side bar is shown. */
   width(): number;
 }
 
@@ -36,12 +36,12 @@ function handleFor(bar: HTMLElement): HTMLElement {
   return handle;
 }
 
-/** Nothing where there is no side bar, or where it has its handle already. */
+/** Lets the side bar be pulled. Gives nothing where there is none, or where it has its handle already. */
 export function sidebar(): Sidebar | undefined {
   const bar = document.querySelector<HTMLElement>('.console .side');
   if (!bar || bar.querySelector('.grip')) return undefined;
   const handle = handleFor(bar);
-  /** What the window has no room for now comes back with it. */
+  /** The width that the reader chose: where a narrow window has no room for it, it comes back with a wider one. */
   let chosenWidth = remembered();
   let drag: { readonly pointer: number; readonly from: number; readonly width: number } | undefined;
 

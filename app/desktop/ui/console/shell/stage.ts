@@ -11,7 +11,7 @@ import { accessError } from './access-error.ts';
 import { isEditing } from './editing.ts';
 import { type Answer, createVisits, type Visit, type VisitParts } from './visit.ts';
 
-/** But for what belongs to one visit. */
+/** What an area gets that doesn't belong to a single visit. */
 export type GivenPage = Omit<Page, 'key' | 'signal' | 'refresh' | 'redraw'>;
 
 export interface StageParts {
@@ -19,36 +19,36 @@ export interface StageParts {
   readonly content: HTMLElement;
   /** Whether anything may be asked: not while the door is closed. */
   isOpen(): boolean;
-  /** Milliseconds between two answers. */
+  /** Milliseconds between two questions. */
   pace(): number;
-  /** What the area gets. */
+  /** What the console around it gives to an area. */
   page(key: ConsolePage): GivenPage;
   readonly drawn: VisitParts['drawn'];
-  /** `asked`: somebody wanted it, such as after a change. */
+  /** `asked` tells that somebody wanted the answer, such as after a change. */
   came(reply: unknown, asked: boolean, ownPace: boolean): void;
   failed(key: ConsolePage, error: unknown): void;
 }
 
 export interface Stage {
   readonly key: ConsolePage | undefined;
-  /** Its area could draw nothing at all. */
+  /** Whether the page shows no values at all, since something failed. */
   readonly failed: boolean;
   readonly activation: Activation | undefined;
-  /** Afresh, nothing comes back that was left behind there. */
+  /** Shows a page. With `afresh`, nothing comes back that was left behind on it. */
   show(key: ConsolePage, afresh?: boolean): Promise<void>;
   refresh(): Promise<boolean>;
-  /** The last answer, for what its reader may do now. */
+  /** Draws the last answer again, for what its reader may do now. */
   redraw(): void;
-  /** Once a second. */
+  /** Called once a second: loads when it is time. */
   tick(): void;
   /** Loads now, unless that would disturb. */
   look(): void;
-  /** Another pace counts from now on. */
+  /** Begins the wait anew, when the pace has changed. */
   wait(): void;
   isEditing(): boolean;
 }
 
-/** A page that is typed into like one form as a whole. */
+/** Pages that count as one form as a whole: news never replace what stands on them. */
 const ALWAYS_EDITED: readonly (ConsolePage | undefined)[] = ['console'];
 
 export function createStage(parts: StageParts): Stage {
@@ -97,12 +97,13 @@ export function createStage(parts: StageParts): Stage {
   function fail(at: Visit, error: unknown): void {
     at.failures++;
     at.next = Date.now() + waitOf(at);
-    // Told, it would push all that stands there down, from under somebody's pointer, and up again.
+    // A message would push the page down, from under somebody's pointer, and up again.
     if (isTrifle(at, error)) {
       at.next = Date.now();
       return;
     }
-    // The door says it, and the page is loaded anew once it opens: what stands below it isn't out of date.
+    // The door asks for the second factor, and the page is loaded anew once it opens: what stands below it isn't out of
+    // date.
     if (accessError(error).secondFactor) return;
     at.failure = error;
     at.view?.failed?.(error);
@@ -112,7 +113,7 @@ export function createStage(parts: StageParts): Stage {
 
   function leave(): void {
     if (!visit) return;
-    // A command doesn't wait for its reader to come back.
+    // What is typed as a command isn't kept for a return: it might be run by mistake.
     visits.end(visit, !ALWAYS_EDITED.includes(visit.key));
     visit = undefined;
   }
@@ -167,7 +168,7 @@ export function createStage(parts: StageParts): Stage {
     isAwaited = true;
     const at = visit;
     at.next = Date.now() + waitOf(at);
-    // Until it comes, what stands there isn't what was asked for, such as by another filter.
+    // Until the answer comes, the page shows something else than what was asked for, such as another filter's list.
     at.wanted++;
     at.element.ariaBusy = 'true';
     const came = await visit.news.refresh();
@@ -177,16 +178,19 @@ export function createStage(parts: StageParts): Stage {
 
   const waitOf = ({ view, failures }: Visit) => view?.wait?.(failures) ?? pace();
 
-  /** Its area didn't come, such as without a network. Until it does, what stands there stays. */
+  /**
+   * Tries once more to load an area whose files didn't come, such as without a network. Until they do, the page stays
+   * as it is.
+   */
   async function openAgain(at: Visit): Promise<void> {
     try {
       if ((await areas[at.key]?.()) && visit === at) await show(at.key);
     } catch {
-      // Next time.
+      // The next look tries again.
     }
   }
 
-  /** Nobody asked for it: only what disturbs nobody. */
+  /** Loads without anybody asking for it: only where that disturbs nobody. */
   function look(): void {
     if (visit?.failure && !visit.view) void openAgain(visit);
     if (!visit?.news || !visit.view?.load || !isOpen() || visit.news.busy) return;

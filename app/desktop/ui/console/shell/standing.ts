@@ -5,11 +5,11 @@ import { fieldsOf, isRecord } from '../../../../shared/is-record.ts';
 
 export interface Standing {
   readonly serverTime: unknown;
-  /** Nothing current comes. */
+  /** Whether nothing current comes. */
   readonly stale: boolean;
   readonly freshness: { readonly text: string; readonly at?: number };
   readonly state: { readonly health?: Health; readonly text: string };
-  /** `pace`: milliseconds between two answers, where that is the console's. */
+  /** Takes an answer. `pace` is the number of milliseconds between two, where the console itself sets it. */
   came(reply: unknown, pace: number | undefined): void;
   /** What the server says of the overview, for pages that measure nothing, and its time, for those that ask nothing. */
   told(overview: PageHealth | undefined, time: unknown): void;
@@ -39,7 +39,7 @@ export function createStanding(): Standing {
     came(reply, pace) {
       const fields = fieldsOf(reply);
       serverTime = fields.serverTime ?? serverTime;
-      // Lists measure nothing, those of other services either.
+      // Only answers with records of services measure anything: lists don't, not even those of other services.
       isMeasuring = isRecord(fields.services);
       if (isMeasuring) measured = dashboardStatus(fields);
       stale = false;

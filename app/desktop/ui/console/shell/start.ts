@@ -49,14 +49,14 @@ export function startConsole(areas: Areas = AREAS): void {
   });
 
   answerTheApp();
-  // The app has the protected console in its place.
+  // The app asks before it opens the protected console in this window's place.
   window.addEventListener('tivora-admin-may-close', (event) => isUnsaved() && event.preventDefault());
 
   // In a browser, its way back leads out of the console, as a closed tab does. The app's windows ask as above.
   if (isServed()) window.addEventListener('beforeunload', (event) => isUnsaved() && event.preventDefault());
 
-  // Asked for in the app's other windows. Forms come back with their page; codes that nobody sees again, or an open
-  // dialogue, would not.
+  // Another of the app's windows asks for a page. Forms come back with their page; codes that nobody sees again, or an
+  // open dialogue, would not.
   named('tivora-admin-show', ({ page }) => {
     if (!document.querySelector('dialog[open], .kept')) location.hash = String(page);
   });
@@ -77,7 +77,7 @@ export function startConsole(areas: Areas = AREAS): void {
     content?.addEventListener(type, (event) => openInfoTile(event, tiles));
   }
   document.addEventListener('visibilitychange', () => document.hidden || stage.look());
-  // If the server can't be asked now, the door asks it later.
+  // Where the server can't be asked now, the door asks it later.
   window.addEventListener('focus', () => void session.look());
 
   setInterval(() => {
@@ -85,7 +85,7 @@ export function startConsole(areas: Areas = AREAS): void {
     void pagesHealth.ask();
     stage.tick();
   }, TICK);
-  // The first page comes before all others.
+  // The first page loads before all that others find on the window.
   void session
     .boot()
     .then(() => requestIdleCallback(() => void Promise.all([publishAreas(areas, OUTSIDE_NAMES), publishViews()])));

@@ -8,7 +8,7 @@ export interface StorageWarning {
   readonly health: Health;
   readonly words: string;
   readonly count: number;
-  /** One a line. */
+  /** The alerts' texts, one a line. */
   readonly messages: string;
 }
 

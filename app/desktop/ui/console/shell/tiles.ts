@@ -5,7 +5,7 @@ import { type ConsolePage, isPage, PAGES } from '../../../../shared/console/page
 import type { Page } from '../page.ts';
 
 const TILES = '.metric, .ai-stat, .ai-agent, .agent-report, .panel';
-/** They have a press of their own. */
+/** Elements in a tile that have a press of their own. */
 const CONTROLS =
   'button, a, input, select, textarea, label, form, summary, iframe, video, audio, [contenteditable]:not([contenteditable="false"])';
 /** Keys open a tile only from where its name stands. */
@@ -13,7 +13,7 @@ const HEADS = '.panel > header, .metric, .ai-stat, .ai-agent, .agent-report';
 const NAMES = 'h2, h3, .metric span, .stat-label';
 const TEXT_LENGTH = 5000;
 
-/** The first whose words stand in the title. */
+/** Which page a title is about: the first whose words stand in it. */
 const ROUTES: readonly (readonly [page: ConsolePage, words: readonly string[]])[] = [
   ['seo', ['SEO', 'Sichtbarkeit', 'Metadaten']],
   ['blockchain', ['Blockchain']],
@@ -29,7 +29,7 @@ const ROUTES: readonly (readonly [page: ConsolePage, words: readonly string[]])[
 ];
 
 export interface TileParts {
-  /** Those that the reader may open. */
+  /** The pages that the reader may open. */
   pages(): readonly ConsolePage[];
   current(): ConsolePage;
   go(page: ConsolePage): void;
@@ -40,7 +40,7 @@ export function detailPage(title: string, { pages, current }: Omit<TileParts, 'g
   return page && pages().includes(page) ? page : current();
 }
 
-/** All that a part of a page says, and the way to the page that it is about. */
+/** Opens a dialogue with all that a part of a page says, and the way to the page that it is about. */
 export function openDetails(
   { title, text, page }: { readonly title: string; readonly text: string; readonly page: ConsolePage },
   { mayOpen, go }: Pick<Page, 'mayOpen' | 'go'>,
@@ -60,7 +60,9 @@ export function openDetails(
   });
 }
 
-/** As it stands there, line by line, without what is folded away and what can only be pressed or chosen. */
+/**
+ * A tile's words as they stand there, line by line, without what is folded away and what can only be pressed or chosen.
+ */
 function wordsOf(body: HTMLElement): string {
   const controls = new Set(
     [...body.querySelectorAll('.btn, option')].map(({ textContent }) => textContent.trim().replaceAll(/\s+/g, ' ')),
@@ -76,7 +78,7 @@ function wordsOf(body: HTMLElement): string {
   return lines.filter(Boolean).join('\n');
 }
 
-/** For presses and keys within the page. */
+/** Opens the details of the tile in which somebody presses the pointer or a key. */
 export function openInfoTile(event: MouseEvent | KeyboardEvent, parts: TileParts): void {
   const target = event.target as Element;
   const isKey = event instanceof KeyboardEvent;

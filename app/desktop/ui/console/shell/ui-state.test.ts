@@ -46,7 +46,7 @@ test('a page that is drawn anew has its open folds and typed words again, and ne
       draw(second);
       restoreDrafts(place, words);
       const drafted = shown();
-      // Another button has taken the place of the one with the focus.
+      // Another button has taken the place of the one that had the focus.
       draw(second.replace('id="go"', 'id="stop"'));
       restoreUi(place, state);
       return { restored, drafted, focus: document.activeElement?.id };

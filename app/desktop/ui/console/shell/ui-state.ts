@@ -19,7 +19,7 @@ interface Focus {
   readonly tag: string;
   readonly id: string;
   readonly label: string;
-  /** Of a button or a fold. */
+  /** The words on a button or a fold. */
   readonly text: string;
   readonly start: number | null;
   readonly end: number | null;
@@ -36,7 +36,7 @@ function identity(element: Element): string {
   return stateKey || element.id || kind || element.ariaLabel || element.getAttribute('name') || text() || '';
 }
 
-/** The same thing has the same key in the next drawing, as long as its likes before it are still there. */
+/** Gives each element a key that it has again in the next drawing, as long as equal ones before it are still there. */
 function keyed<Found extends Element>(prefix: string, elements: Iterable<Found>): (readonly [string, Found])[] {
   const seen = new Map<string, number>();
   return [...elements].map((element) => {
@@ -54,7 +54,7 @@ const mayChange = (control: Control) =>
   !control.disabled &&
   !('readOnly' in control && control.readOnly) &&
   !NEVER.includes(control.type) &&
-  // Its reader may have made it visible.
+  // A password's field is left out also while its reader has made it visible.
   !control.dataset.passwordField &&
   control.autocomplete !== 'one-time-code';
 
@@ -103,7 +103,7 @@ export function restoreUi(view: Element, state?: ViewUiState): void {
     const before = typed.get(key);
     if (!before || before.tag !== control.tagName || before.type !== control.type || !mayChange(control)) continue;
     control.value = before.value;
-    // Its form has to know that something is unsaved.
+    // The field's form has to know that something is unsaved.
     control.dispatchEvent(new Event('input', { bubbles: true }));
   }
   if (state.focus) giveFocus(view, state.focus);

@@ -64,7 +64,7 @@ test('side bar, links and the bar of an outside program serve the reader', async
     await page.click('#link', press);
     assert.equal(await heading(), title, markup);
   }
-  // Such a link goes with its page: the next key isn't to end up in the header's search.
+  // A link within the page goes with it: the next key isn't to end up in the header's search.
   await page.evaluate(() => {
     document.querySelector('.content')?.insertAdjacentHTML('beforeend', '<a id="inside" href="#users">Dorthin</a>');
   });

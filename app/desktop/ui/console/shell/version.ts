@@ -1,7 +1,7 @@
 // Which version of the console is shown.
 import type { ControlVersion } from '../../../../shared/console/control-version.ts';
 
-/** A host that shows the console may bring another one. */
+/** The version that is shown: a host that shows the console may bring another record. */
 export const controlVersion = (): ControlVersion | undefined =>
   (globalThis as { readonly TivoraControlVersion?: ControlVersion }).TivoraControlVersion;
 

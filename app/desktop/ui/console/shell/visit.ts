@@ -12,7 +12,7 @@ import { restoreUi, uiState, type ViewUiState } from './ui-state.ts';
 
 export interface Answer {
   readonly reply: unknown;
-  /** Somebody wants to see it, whatever they are typing. */
+  /** Whether somebody asked for the answer: then it is drawn, whatever they are typing. */
   readonly asked: boolean;
 }
 
@@ -27,23 +27,23 @@ export interface Visit {
   failure?: unknown;
   failures: number;
   next: number;
-  /** Somebody waits for so many answers. */
+  /** How many answers somebody is waiting for. */
   wanted: number;
   root?: RootPart;
-  /** Its area has drawn something. */
+  /** Whether the area has drawn an answer. */
   drawn?: true;
 }
 
 export interface VisitParts {
   readonly content: HTMLElement;
-  /** What couldn't be loaded is tried once more. */
+  /** Tries once more what couldn't be loaded. */
   again(): void;
   drawn(key: ConsolePage, reply: unknown, element: HTMLElement, view: View<unknown> | undefined): void;
-  /** An answer that lacks what the area needs. */
+  /** Called when an answer lacks what the area needs. */
   broken(at: Visit, error: unknown): void;
 }
 
-/** A server with a newer build no longer has the files of the one that is open. */
+/** A way out for anyone whose page is older than the server: the files of its build are gone. */
 const anew = () => html`<p>Wurde der Control Room inzwischen erneuert, hilft nur, ihn neu zu laden.</p>
     <button type="button" class="btn line small" @click=${() => location.reload()}>Control Room neu laden</button>`;
 
@@ -58,7 +58,7 @@ export function createVisits({ content, again, drawn, broken }: VisitParts) {
         const words = controls.filter((control) => control.tag === 'TEXTAREA' && !isSecret(control.key));
         return [key, { details: [], controls: words, focus: null }];
       });
-      // Commands may hold anything.
+      // Commands may hold any secret.
       const kept = all.filter(([key, { controls }]) => key !== 'console' && controls.length > 0);
       return kept.length > 0 ? kept : undefined;
     },
@@ -90,11 +90,11 @@ export function createVisits({ content, again, drawn, broken }: VisitParts) {
     }
     const { activeElement } = document;
     at.root = render(body, element);
-    // The last values stay, marked.
+    // After a failure, the last values stay, marked as such.
     if (failure && last && !view?.failed) transportFailure(content, failure);
     else isCurrentAgain(content);
     if (failure && view?.failed) markStale(content, reasonOf(failure));
-    // Its row has moved: the browser takes the focus away from whatever is moved.
+    // The row with the focus has moved, and the browser takes the focus away from whatever is moved.
     if (activeElement !== document.activeElement && element.contains(activeElement)) {
       (activeElement as HTMLElement).focus({ preventScroll: true });
     }
@@ -109,7 +109,7 @@ export function createVisits({ content, again, drawn, broken }: VisitParts) {
   }
 
   return {
-    /** In an empty page. */
+    /** Begins a visit, on an empty page. */
     start(key: ConsolePage): Visit {
       const element = document.createElement('div');
       element.className = 'admin-view';
@@ -129,7 +129,7 @@ export function createVisits({ content, again, drawn, broken }: VisitParts) {
       at.root?.setConnected(false);
       at.element.remove();
     },
-    /** Nothing comes back that was left behind there. */
+    /** Forgets what was left behind on a page. */
     forget(key: ConsolePage): void {
       statesByPage.delete(key);
     },

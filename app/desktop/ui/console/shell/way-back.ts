@@ -1,4 +1,4 @@
-// Beside a failure that only a new sign-in or the second factor can mend.
+// The ways back, beside a failure that only a new sign-in or the second factor can mend.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { LINK_HOSTS, MAKER_HOST } from '../../../../shared/build-settings.ts';
 import { accessError } from './access-error.ts';
@@ -6,23 +6,23 @@ import { accessError } from './access-error.ts';
 export interface WaysBack {
   /** Lets the reader show who they are, right here. */
   again(): unknown;
-  /** The app opens its protected window. */
+  /** Asks the app to open its protected window. */
   openProtected(): unknown;
 }
 
-/** Anyone who works on one of our hosts is a stranger on the others, and no passkey works there. */
-const isServed = () => LINK_HOSTS.includes(location.host);
-const origin = () => (isServed() ? location.origin : `https://${MAKER_HOST}`);
-/** An app stands behind it. */
-const hasApp = () => !isServed() || window.opener !== null;
+/** Whether the page comes from one of our hosts: its reader is a stranger on the others, and no passkey works there. */
+const isOnOurHost = () => LINK_HOSTS.includes(location.host);
+const origin = () => (isOnOurHost() ? location.origin : `https://${MAKER_HOST}`);
+/** Whether an app stands behind the page. */
+const hasApp = () => !isOnOurHost() || window.opener !== null;
 
-/** Beside the page: what is half-written there waits. */
+/** A link that opens beside the page: what is half-written there waits. */
 const link = (path: string, words: string, size: string) =>
   html`<a class="btn line ${size}" href="${origin()}/${path}" target="_blank" rel="noopener">${words}</a>`;
 const button = (press: () => unknown, words: string, look: string) =>
   html`<button type="button" class="btn ${look}" @click=${press}>${words}</button>`;
 
-/** Nothing for all other failures. */
+/** The ways back that mend a failure; nothing where none would. */
 export function wayBack(
   error: unknown,
   { again, openProtected }: WaysBack,
