@@ -23,7 +23,7 @@ type Message = StandingWords & { readonly id: string };
 interface Pending {
   readonly author: string;
   readonly room: string;
-  /** Without it, somebody asks what stands there. */
+  /** Missing when somebody only asks what stands there. */
   readonly words?: Words & { readonly requestId: string };
   done(reply: object): void;
 }
@@ -53,11 +53,11 @@ function openModel() {
   const intendedWords: string[] = [];
   let account = PEOPLE[0] ?? '';
   const pending: Pending[] = [];
-  /** Ends with the app, which nobody hears then. */
+  /** The app that runs now. Nobody hears one that has ended. */
   let running = {};
   let call: CallHandler = () => undefined;
   let windows: ReturnType<typeof openWindow>[] = [];
-  /** By room: the window that shows it. */
+  /** The window that shows each room. */
   const shownIn = new Map<string, (typeof windows)[number]>();
 
   function start(): void {
@@ -91,7 +91,7 @@ function openModel() {
   function openWindow() {
     let isOpen = true;
     let due: (() => void)[] = [];
-    /** What was said there when the window last heard of it. */
+    /** What was said in each room when the window last heard of it. */
     const lastSnapshots = new Map<string, readonly Message[]>();
     const ask = async (name: string, value: unknown) => {
       const reply = await call(name as never, value, 'main');
@@ -149,7 +149,7 @@ function openModel() {
     };
   }
 
-  /** Gives the answer to the one who waits, or only the server its message. */
+  /** Ends a request as its fate wants: the message may get lost, or only the answer. */
   function answer({ author, room, words, done }: Pending, fate: Fate): void {
     const all = messagesByRoom.get(room) ?? assert.fail();
     const arrives = fate === 'arrives' || fate === 'answer lost';
@@ -164,7 +164,7 @@ function openModel() {
         own: false,
       });
     }
-    // With its answer, all hear of a message.
+    // All windows hear of a message when its answer arrives.
     if (fate === 'arrives') for (const window of windows) window.look(room);
     done({ ok: fate === 'arrives' });
   }
@@ -176,7 +176,7 @@ function openModel() {
     } while (pending.length);
   }
   async function turnTo(room: string, window: (typeof windows)[number]): Promise<void> {
-    // The way from a window to the app takes no time beside a move.
+    // What a window tells the app arrives long before its pane has moved.
     await quiet();
     windowOf(room).pause();
     await quiet();
@@ -215,7 +215,7 @@ function openModel() {
       await quiet();
       for (const room of ROOMS) if (windowOf(room) === other) await turnTo(room, main);
     },
-    /** What was asked before may arrive; nobody hears of it. */
+    /** Starts the app anew. What was asked before may still arrive, but nobody hears of it. */
     async restart(fate: Fate, next = account) {
       await quiet();
       for (const window of windows) window.leave();
@@ -225,7 +225,7 @@ function openModel() {
       start();
       await quiet();
     },
-    /** Of each word that was typed: where it stands now. */
+    /** Collects all words that stand in a field or in a chat now. */
     async places() {
       await answerAll();
       const wordsInFields: string[] = [];
@@ -303,7 +303,7 @@ test('any order of words, moves, closed windows, failures, restarts and accounts
         }
       }
     }),
-    // Always the same ones: what one in 100,000 finds keeps nobody's work out. Without the seed it looks for more.
+    // The runs are always the same, so that a rare find keeps nobody's work out. Without the seed, they look for more.
     { seed: 20261222, numRuns: 300 },
   );
 });

@@ -15,7 +15,7 @@ import { request } from '../ground/bridge.ts';
 import type { DraftCache } from '../ground/draft-cache.ts';
 import { appState } from '../ground/state.ts';
 
-/** The saved drafts lead back to it. */
+/** The place of a room, to which its saved draft leads back. */
 export interface RoomPlace {
   readonly url: string;
   readonly scope: 'page' | 'site';
@@ -27,7 +27,7 @@ function fateOf(id: string): DeliveryState {
 }
 
 export interface ChatDrafts extends WordsDrafts {
-  /** Goes along with the words: whatever window is there by then, the draft follows what becomes of them. */
+  /** The draft that goes along with words. It follows what becomes of them, whatever window is there by then. */
   of(place: string, words: SentWords): DraftOfRequest;
 }
 

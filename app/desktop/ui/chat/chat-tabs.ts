@@ -15,7 +15,7 @@ import { titleOf } from './scope-texts.ts';
 
 const UNKNOWN = { name: '', fullAddress: '', restricted: false };
 
-/** `write` brings the cursor: not before its chat is there, or the first letters would stand in another one. */
+/** `write` brings the cursor once the chat is there: before that, the first letters would stand in another one. */
 export function chatTabs(
   { chatTabs: tabs, rooms, selected, selectedPage }: AppState,
   write: (wish: CursorWish) => void,

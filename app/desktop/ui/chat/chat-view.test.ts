@@ -51,18 +51,18 @@ test('Enter hands texts over one after another, each to its room; a refused one 
     sentTexts(),
     words.map((text) => ({ text, room: 'one' })),
   );
-  // Nobody else can read them yet, and here they stand above the field: in a low window, too.
+  // Until others can read the texts, they stand above the field, in a low window, too.
   await page.setViewportSize({ width: 1440, height: 520 });
   const onItsWay = page.locator('#composer .on-its-way p');
   assert.deepEqual(await onItsWay.allTextContents(), words);
   await page.setViewportSize({ width: 1440, height: 900 });
 
-  // The answers come after a change of room: they leave its field alone.
+  // The answers come after a change of room, and leave the new room's field alone.
   await alone.push(someState({ selected: 'two', selectedPage: 'two' }));
   await page.fill('#message', 'Socken!');
   reply[0]?.({ ok: true });
   reply[1]?.({ ok: false, error: 'Der Chat ist gerade nicht verbunden.' });
-  // Anyone who has gone on hears where they stand, and the way there.
+  // Anyone who has gone on hears where their words stand, and how to get there.
   const notice = page.locator('#toast', { hasText: 'Der Chat ist gerade nicht verbunden.' });
   await notice.getByText('Deine Nachricht an shop.example/schuhe ist nicht gesendet.').waitFor();
   assert.equal(await field(), 'Socken!');
@@ -229,7 +229,7 @@ test('what another window has written stays, whatever stands in the field here',
     await page.fill('#message', typed);
     if (typed) {
       await until(() => asked.some(([name, value]) => name === 'save-draft' && JSON.stringify(value).includes(typed)));
-      // Since then, the chat has a window of its own.
+      // Meanwhile, the chat has gone to a window of its own.
       await alone.push(someState({ workspace: { ...someState().workspace, slots: ['layer', null] } }));
     }
     await page.click('#recovered-drafts');
@@ -237,7 +237,7 @@ test('what another window has written stays, whatever stands in the field here',
     asked.length = 0;
     await page.evaluate(() => (globalThis as unknown as { TivoraPrepareRestart(): unknown }).TivoraPrepareRestart());
     await page.evaluate(() => (document.documentElement.inert = false));
-    // The page has other wishes now and then.
+    // The page may ask for other things now and then, but it saves no draft.
     assert.ok(!asked.some(([name]) => name === 'save-draft'));
     await alone.push(someState());
     await until(async () => (await field()) === 'Im anderen Fenster');
@@ -266,7 +266,7 @@ test('a sentence goes on in its own chat, or nowhere', async () => {
   for (const begun of ['', 'Passen']) {
     await alone.push(someState({ chatTabs }));
     await page.fill('#message', begun);
-    // Its page was closed, say.
+    // Another chat comes, because this one's page was closed, say.
     await alone.push(otherState);
     await page.keyboard.type(' die?');
     assert.equal(await field(), '');
@@ -360,7 +360,7 @@ test('somebody who reads further up stays there; one who is at the end follows',
       return log !== undefined && top >= log.top && bottom <= log.bottom ? Math.round(top) : undefined;
     });
   assert.ok(await inView('Nachricht 299'));
-  // The oldest come last.
+  // The oldest messages are drawn last.
   await until(async () => (await page.locator('#messages .msg').count()) === messages.length);
 
   await page.getByText('Nachricht 150', { exact: true }).scrollIntoViewIfNeeded();
@@ -377,7 +377,7 @@ test('somebody who reads further up stays at their line in a pane of another wid
   const { page } = alone;
   const long = (id: number) => ({ ...message(id), text: `Nachricht ${id}${' und noch ein Wort'.repeat(id % 30)}` });
   await alone.push(someState({ messages: Array.from({ length: 120 }, (_, id) => long(id)) }));
-  // The oldest come last, and each line would have another number then.
+  // The oldest messages are drawn last, and each line would have another number then.
   await until(async () => (await page.locator('#messages .msg').count()) === 120);
   const line = () =>
     page.evaluate(() => {
@@ -521,18 +521,18 @@ test('a film that somebody links to asks nobody before "play", and stops with it
   const frame = page.locator('.linked-media iframe');
   assert.equal(await frame.getAttribute('src'), 'https://www.youtube-nocookie.com/embed/abcdefghijk');
   await until(() => foreignHosts.length > 0);
-  // A message that comes meanwhile leaves it alone.
+  // A message that comes meanwhile leaves the film alone.
   await frame.evaluate((element) => (element.dataset.same = ''));
   const say = (...words: readonly string[]) =>
     alone.push(someState({ messages: [{ ...message(1), text: words.join(' ') }, message(2)] }));
   await say(...links);
   await page.locator('iframe[data-same]').waitFor();
-  // Nor does its author, who changes what stands around it.
+  // An author who changes the words around the film doesn't stop it, either.
   await say(...links.slice(1));
   await page.locator('iframe[data-same]').waitFor();
   await page.getByRole('button', { name: 'Wiedergabe schließen' }).click();
   await frame.waitFor({ state: 'detached' });
-  // Another film in its place would tell its host who has played the last one.
+  // If another film played in its place, that one's host would learn who has played the last one.
   await play.first().click();
   await frame.waitFor();
   await say('https://spy.example/a.mp4');
@@ -555,7 +555,7 @@ test('snapshots that change nothing are drawn in no time', async () => {
       work();
       quickest[what] = Math.min(quickest[what], performance.now() - started);
     };
-    // Others work on this machine, too: one quiet moment is enough.
+    // Other programs work on this machine, too: one quiet moment is enough.
     for (let round = 0; performance.now() < end && (round < 20 || quickest.drawing >= quickest.copying); round++) {
       let copy: unknown;
       measure('copying', () => {
@@ -565,7 +565,7 @@ test('snapshots that change nothing are drawn in no time', async () => {
     }
     return quickest;
   }, state);
-  // A quarter of a millisecond here, as for one copy. How fast a machine is shows in the copies.
+  // Drawing takes a quarter of a millisecond here, as long as one copy. The copies show how fast a machine is.
   assert.ok(drawing < copying, `${drawing} ms, and ${copying} ms for eight copies`);
 });
 
@@ -580,7 +580,7 @@ test('a link leads to a message as soon as its chat has it, once', async () => {
   }, link);
   assert.deepEqual(alone.asked.find(([name]) => name === 'open-page')?.[1], { url: link.url, scope: 'site' });
   const said = [...Array.from({ length: 90 }, (_, at) => message(at + 1)), message(200), message(201)];
-  // So far up that it is drawn last.
+  // The message stands so far up that it is drawn last.
   const allMessages = said.map((each, at) => (at === 3 ? { ...each, id } : each));
   await push(someState({ messages: allMessages }));
   const found = page.locator(`[data-share-id="${id}"]`);
@@ -589,7 +589,7 @@ test('a link leads to a message as soon as its chat has it, once', async () => {
   await push(someState({ messages: allMessages.slice(0, -1) }));
   assert.ok(await page.locator('#message').evaluate((element) => element === document.activeElement));
 
-  // Anyone who has begun to write before it is there sees it, and writes on.
+  // Anyone who has begun to write before the message is there sees it, and writes on.
   await push(someState());
   await page.evaluate((target) => {
     const { TivoraProfiles } = globalThis as unknown as { TivoraProfiles: { openPublicChat(to: unknown): unknown } };

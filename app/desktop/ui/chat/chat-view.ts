@@ -34,11 +34,11 @@ import { delivered } from './talk-requests.ts';
 
 export interface ChatView {
   draw(state: AppState, chat: ShownChat): TemplateResult;
-  /** After drawing. */
+  /** To be called after drawing. */
   settle(): void;
-  /** The cursor goes to the composer, as soon as there is one. */
+  /** Puts the cursor into the composer, as soon as there is one. */
   readonly write: Composer['write'];
-  /** A draft of another room waits to be sent. */
+  /** Whether a draft of another room waits to be sent. */
   hasDrafts(): boolean;
 }
 
@@ -222,7 +222,7 @@ const composerWords = ({ scope, host }: ListedRoom) =>
       }
     : { placeholder: t('Nachricht zu dieser Unterseite'), label: t('Nachricht an den Unterseitenchat') };
 
-/** The side in which the user works; the main process marks its chats as read. */
+/** Tells the main process that the user works in this side, so that it marks its chats as read. */
 const use = () => workIn('websites');
 
 export function workIn(side: 'websites' | 'messages'): void {

@@ -26,7 +26,7 @@ import { delivered } from './talk-requests.ts';
 export interface CommunityChat {
   draw(state: AppState): TemplateResult;
   settle(): void;
-  /** The cursor goes to the composer, as soon as there is one. */
+  /** Puts the cursor into the composer, as soon as there is one. */
   write(): void;
 }
 

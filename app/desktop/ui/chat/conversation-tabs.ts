@@ -24,7 +24,7 @@ export interface Conversation {
   readonly type?: string;
   readonly status?: string;
   readonly unread?: number;
-  /** The other one in a private one. */
+  /** The other person in a private conversation. */
   readonly person?: string;
 }
 type Tab = Omit<Conversation, 'id' | 'status'>;
@@ -77,7 +77,7 @@ export function createConversationTabs(
   const store = async () => {
     const pairs = [...tabs].map(([id, { title = '', type = 'dm' }]) => [id, { title, type }]);
     const text = JSON.stringify(pairs);
-    // Each one writes the whole settings file, and this is called whenever anybody comes, goes or writes.
+    // Each new value writes the whole settings file, and this is called whenever anybody comes, goes or writes.
     if (text !== preferences.getItem(PREFERENCE)) await preferences.setItem(PREFERENCE, text).catch(() => {});
   };
   const changed = () => {
@@ -130,7 +130,7 @@ export function createConversationTabs(
     },
     sync(items) {
       conversationsById = new Map(items.map((item) => [item.id, item]));
-      // An older list than the open one took its tab away.
+      // The open conversation may be newer than the list, and keeps its tab all the same.
       const open = new Set([...tabs.keys(), active]);
       const kept = Array.from(open, (id) => conversationsById.get(id)).filter((item) => item?.status === 'active');
       tabs = new Map(kept.map((item) => [item?.id ?? '', item ?? {}]));
@@ -145,7 +145,7 @@ export function createConversationTabs(
         void store();
       }
       community = { open: value?.open ?? false, unread: value?.unread ?? 0 };
-      // The conversation before it is closed, and stays so once this is closed, too.
+      // The community chat closes the conversation that was open, which stays closed afterwards.
       if (community.open) active = '';
     },
     async closeAll() {
@@ -181,7 +181,7 @@ export function createConversationTabs(
             close: () => void request('open-community', false),
           },
         );
-      // It opens by itself, too.
+      // The community chat opens by itself, too, and then moves no tab under somebody's pointer.
       const ids = order.arrange([...(community.open ? [''] : []), ...tabs.keys()], (id) => id);
       return repeat(
         ids,

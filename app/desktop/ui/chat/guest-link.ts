@@ -10,7 +10,7 @@ import { cardContent } from '../faces/card-content.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { appState } from '../ground/state.ts';
 
-/** All their messages leave the page at once. */
+/** Asks before somebody is blocked, because all their messages leave the page at once. */
 const askToBlock = (peer: string, name: string) =>
   openConfirm({
     heading: t('{name} blockieren?', { name }),
@@ -33,7 +33,7 @@ async function fill(card: NameCard, peer: string, name: string, isSelf: (peer: s
     const status = info.guestState === 'inactive' && info.guestStatus ? tAny(String(info.guestStatus)) : guest;
     const allow = { label: t('Blockierung aufheben'), sign: 'block', run: () => blockPeer(peer, false) };
     const ask = () => {
-      // First, so that the focus goes back to the name.
+      // The card closes first, so that the focus goes back to the name.
       card.close();
       askToBlock(peer, name);
     };

@@ -21,9 +21,9 @@ import { guestLink } from './guest-link.ts';
 export interface Guests {
   /** Changes whenever a message may look different: somebody was blocked, or another one reads. */
   readonly revision: number;
-  /** Nothing was written by anybody whom the user reads. */
+  /** Whether nothing was written by anybody whom the user reads. */
   isSilent(messages: readonly ChatMessage[]): boolean;
-  /** What a message list asks about them. */
+  /** What a message list asks about people. */
   readonly inList: Pick<MessageListParts<ChatMessage>, 'isOwn' | 'isHidden' | 'writer' | 'menu'>;
   /** What scripts outside this app find as `TivoraGuest`. */
   readonly published: {
@@ -36,7 +36,7 @@ export interface Guests {
   };
 }
 
-/** Without a name one is "Gast": the servers keep it in German. */
+/** Somebody without a name is called "Gast", which the servers keep in German. */
 export function shownName(given: string): string {
   const name = cleanName(given, NAME_LENGTH);
   return name && name !== 'Gast' ? name : t('Gast');
@@ -46,7 +46,7 @@ const nameOf = ({ guestState, name = '' }: Partial<ChatMessage>): string =>
   guestState === 'inactive' ? t('Inaktiver Gast') : shownName(name);
 
 const isGuestPeer = (peer: string) => isPeer(peer) && peer.startsWith('g:');
-/** These say it themselves, whatever their reader speaks. */
+/** Names that show a guest by themselves, whatever language their reader speaks. */
 const GUEST_NAME = /^Gast(-[0-9a-f]{4})?$/;
 /** Guests choose their name, and may take that of a member. Where a server knows no accounts, there is nobody to take for one. */
 const needsMark = (message: ChatMessage, name: string): boolean =>

@@ -26,7 +26,7 @@ const REFRESH = 10_000;
 /** Once somebody is asked to be friends, that button goes, and its neighbour comes under the pointer. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
-/** Beside what they say about themselves. */
+/** The facts that stand below what somebody says about themselves. */
 const facts = (): [ProfileFact, string][] => [
   ['firstName', t('Vorname')],
   ['lastName', t('Nachname')],
@@ -51,7 +51,7 @@ function guest({ guestId, username, fields }: Participant): TemplateResult {
 }
 
 interface Acts {
-  /** One of them runs: the others wait. */
+  /** Whether one of these runs, so that the others wait. */
   readonly busy: boolean;
   befriend(user: string): void;
   write(username: string): void;
@@ -132,7 +132,7 @@ export async function openParticipants(room: string): Promise<void> {
       <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>${statusLine(sending.status)}`,
   });
 
-  // People come and go: the buttons beside somebody's name, too, and at first where "Schließen" was.
+  // Buttons move as people come and go, and at first some appear where "Schließen" was.
   const guard = guardPresses();
   async function load(): Promise<void> {
     if (busy || dialog.signal.aborted) return;

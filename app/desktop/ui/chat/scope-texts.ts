@@ -11,7 +11,7 @@ export interface ShownChat {
   readonly site: ListedRoom | undefined;
 }
 
-/** Nothing while no room of the catalogue is selected. */
+/** Gives nothing while no room of the catalogue is selected. */
 export function shownChat({ rooms, selected, selectedPage }: AppState): ShownChat | undefined {
   const room = rooms.find(({ id }) => id === selected);
   if (!room) return undefined;
@@ -19,7 +19,7 @@ export function shownChat({ rooms, selected, selectedPage }: AppState): ShownCha
   return { room, page, site: rooms.find(({ id }) => id === page?.siteId) };
 }
 
-/** For somebody who finds a room empty while people talk in the page's other one. */
+/** Tells somebody who finds a room empty that people talk in the page's other one. */
 export const talkElsewhere = (scope: 'page' | 'site'): { readonly text: string; readonly go: string } =>
   scope === 'page'
     ? { text: t('Im Gesamtchat wird schon geschrieben.'), go: t('Zum Gesamtchat') }

@@ -4,7 +4,7 @@ import type { ChatWords, Requests } from '../../../shared/requests.ts';
 import { request } from '../ground/bridge.ts';
 import { tellUnsent, wentOut } from '../ground/tell-unsent.ts';
 
-/** True when the server has the words. A refusal says why, and leads to where they stand again. */
+/** Gives true when the server has the words. A refusal says why, and leads to where they stand again. */
 export async function delivered<Name extends 'send-message' | 'send-community-message'>(
   name: Name,
   words: ChatWords & Requests[Name]['in'],
