@@ -17,7 +17,7 @@ import { openAccount, openAccountAgain } from './account/account-dialog.ts';
 import { sayWhatWaited } from './account/after-reload.ts';
 import { tellChatsOff } from './chat/chats-off.ts';
 import { hasUnsentTalk } from './conversations/talk-writing.ts';
-import { dispose, record } from './conversations/voice.ts';
+import { closeRecording, record } from './conversations/voice.ts';
 import { listen, request } from './ground/bridge.ts';
 import { addressBar } from './ground/current-bar.ts';
 import { openUsage } from './ground/dialogues.ts';
@@ -120,7 +120,7 @@ async function boot(): Promise<void> {
       TivoraCelebrate: (...given: Parameters<typeof celebrate>) => celebrate(...given)?.element,
       TivoraMediaLinks: mediaLinks.published,
       TivoraEmbeddedLayer: host,
-      TivoraVoice: { record, dispose },
+      TivoraVoice: { record, dispose: closeRecording },
       TivoraLayers: { openPage: openLayerPage, searchPublic: searchAll, ...talks.published },
       TivoraRatings: ratings,
       TivoraModeration: openModeration(),

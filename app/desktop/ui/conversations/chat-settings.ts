@@ -34,7 +34,7 @@ export function openChatSettings(): void {
   async function change(value: Readonly<Record<string, unknown>>): Promise<void> {
     const reply = await request('chat-settings', value).catch(() => ({ ok: false, error: '' }) as const);
     if (reply.ok) say(t('Chat-Einstellung gespeichert.'));
-    // What was ticked is drawn as it is.
+    // This draws the dialogue anew, and with it the setting that still holds.
     else say(tAny(reply.error || t('Bitte erneut versuchen.')), 'bad');
   }
   const check = (text: string, on: boolean, name: string, set: (on: boolean) => object, disabled = false) =>

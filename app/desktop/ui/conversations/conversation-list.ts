@@ -42,9 +42,9 @@ export interface ConversationList {
   readonly items: readonly Conversation[];
   refresh(): Promise<boolean>;
   tick(): void;
-  /** Accepts the invitation to it; nothing where there is none. */
+  /** Gives the way to accept an invitation, or nothing where there is none. */
   join(conversation: string): (() => Promise<void>) | undefined;
-  /** It comes into sight in the list, whatever was searched or left out there. */
+  /** Brings a conversation into sight in the list, whatever was searched or left out there. */
   reveal(conversation: string): void;
   draw(open: string): TemplateResult;
 }
@@ -55,7 +55,7 @@ export interface ListParts {
   ownAccount(): { readonly id: string; readonly username: string } | undefined;
   open(conversation: string, message?: string): void;
   loaded(items: readonly Conversation[]): void;
-  /** Its invitation was declined. */
+  /** Called when the invitation to a conversation was declined. */
   left(conversation: string): void;
   redraw(): void;
 }
@@ -74,7 +74,7 @@ export function createConversationList({
   let items: readonly Conversation[] = [];
   let owner: string | undefined;
   let filter = FILTERS.find((each) => each === preferences.getItem(PREFERENCE)) ?? 'all';
-  /** As it stands in the field. */
+  /** What stands in the search field. */
   let query = '';
   /** Why there is no list yet. */
   let problem = '';
@@ -99,7 +99,7 @@ export function createConversationList({
       });
     },
     failed(error) {
-      // What stood there stays.
+      // The list of the same account stays when a refresh fails.
       if (owner === ownAccount()?.id) return;
       problem = failureText(error);
       redraw();
@@ -132,10 +132,10 @@ export function createConversationList({
       await list.refresh();
       if (waits()) open(item.id);
     } catch (error) {
-      // Declined with the first press, whose answer was lost.
+      // The first press may have declined the invitation already, and only its answer was lost.
       const isGone = operation === 'decline' && error instanceof UserError && error.status === 404;
       if (!isGone) tellFailure(error);
-      // It may be answered all the same, or withdrawn.
+      // The invitation may be answered all the same, or withdrawn.
       void list.refresh();
     }
   }
@@ -154,7 +154,7 @@ export function createConversationList({
           'conversation-create',
           type === 'dm' ? { type, username: name } : { type, name, requestId },
         );
-        // Anyone who has closed it meanwhile is elsewhere, or somebody else.
+        // If the form was closed meanwhile, its user is elsewhere, or somebody else is signed in.
         if (!form.signal.aborted) open(id);
         void list.refresh();
         return { ok: true };
@@ -176,7 +176,7 @@ export function createConversationList({
     const openResult = (conversation: string, message?: string) => {
       // With one message found, nobody looks for names any more.
       query = '';
-      // Its dialogue has given the cursor back to the field: the next words are for the person who was found.
+      // The dialogue has given the cursor back to the search, but the next words are for the person who was found.
       document.querySelector<HTMLElement>('.inbox-search input')?.blur();
       open(conversation, message);
       redraw();
@@ -227,7 +227,7 @@ export function createConversationList({
         query = '';
         choose('all');
       }
-      // It stands where something was last said there: that may be long ago.
+      // The latest conversations come first, and this one may stand far below.
       const found = document.getElementById('conversation-list')?.children[lastDrawn.ids.indexOf(id)];
       if (found) jumpTo(found, 'nearest');
     },
@@ -235,7 +235,7 @@ export function createConversationList({
       const shownItems = shownNow();
       const none = () => {
         if (owner !== ownAccount()?.id) return problem ? failed(problem, list.refresh) : loading();
-        // Nobody has searched yet: what was typed may stand in their words.
+        // Only names were compared so far: what was typed may stand in a message.
         if (query.trim()) {
           return html`<button type="button" class="btn small quiet in-messages" @click=${() => search()}>${icon('search', 's')}${t('In Nachrichten suchen')}</button>`;
         }

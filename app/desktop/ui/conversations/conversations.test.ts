@@ -17,9 +17,9 @@ let alone: AlonePage;
 let [mira, jonas] = ['', ''];
 let conversation = '';
 let [lost, down] = [false, false];
-/** As if they had come with the last message. */
+/** Files that the last message seems to have brought. */
 let files: readonly object[] = [];
-/** What the server does at once, and answers only later. */
+/** A request that the server carries out at once, and answers only later. */
 let slow: { readonly action: Action; readonly until: Promise<unknown> } | undefined;
 
 async function person(username: string) {
@@ -50,7 +50,7 @@ before(async () => {
     if (action === slow?.action) await slow.until;
     const last = (reply.items as object[] | undefined)?.at(-1);
     if (action === 'messages' && last && files.length) Object.assign(last, { files });
-    // Nor does the next look tell that it has arrived.
+    // While answers get lost, the next look doesn't tell that the message has arrived, either.
     if (['message-send', 'messages'].includes(action) && lost) return { ok: false, error: 'Keine Verbindung.' };
     return status === 200 ? { ...reply, ok: true } : { ...reply, ok: false, status };
   };
@@ -81,7 +81,7 @@ test('what was sent stands there once, also when its answer was lost', async () 
   await page.press('#private-message', 'Enter');
   await page.getByText('Keine Verbindung.').waitFor();
   assert.equal(await page.inputValue('#private-message'), 'Ja, sie liegt hier.');
-  // Otherwise the next look may find it there by itself, and leaves nothing to press.
+  // The next look waits for the press: it may find the message there by itself, and leave nothing to press.
   const pressed = page.click('.conversation .composer .main').then(() => {
     lost = false;
   });
@@ -142,7 +142,7 @@ test('the notice of an invitation leads to where one can accept it', async () =>
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
   const group = String((await server.ask('conversation-create', { type: 'group', name: 'Ruderclub' }, jonas)).id);
   await server.ask('conversation-manage', { conversation: group, operation: 'invite', username: 'Mira' }, jonas);
-  // From the list of news, also where the one of conversations leaves out groups.
+  // The notice stands in the list of news, and leads there even while the other list leaves out groups.
   const side = page.locator('#personal-chats');
   await side.getByRole('button', { name: 'Privat', exact: true }).click();
   await side.getByText('Nachrichten & Einladungen').click();
@@ -152,7 +152,7 @@ test('the notice of an invitation leads to where one can accept it', async () =>
   await alone.push({ ...state(group, account), layers: { unread: 2 } as never });
   await page.locator('#private-conversation').getByRole('button', { name: 'Beitreten' }).click();
   await page.locator('.talk-head', { hasText: 'Ruderclub' }).waitFor();
-  // Somebody who is out of it, for whatever reason, has nothing to try again.
+  // Somebody who is no longer in a group, for whatever reason, has nothing to try again.
   await server.ask('conversation-manage', { conversation: group, operation: 'leave' }, mira);
   await page.locator('#private-conversation').getByRole('button', { name: 'Schließen' }).click();
   await page.locator('#private-conversation [role=alert]').waitFor({ state: 'detached' });
@@ -191,7 +191,7 @@ test('somebody who reads further up keeps their line, whether somebody writes on
   await alone.push({ ...state(group, account), layers: { unread: 1000 } as never });
   await page.getByText('Takt 110 la').waitFor({ state: 'attached' });
   await until(async () => (await lineOf(105)) === before);
-  // It lies far below, and counts as read only once its end has been in view.
+  // The new message lies far below, and counts as read only once its end has been in view.
   const unread = async () => {
     const { items } = await server.ask('conversations', {}, mira);
     return Number((items as { id: string; unread: number }[]).find(({ id }) => id === group)?.unread);
@@ -226,7 +226,7 @@ test('somebody who reads further up keeps their line, whether somebody writes on
   await page.getByText('Takt 60 la').waitFor({ state: 'attached' });
   await until(async () => (await lineOf(55)) === end);
 
-  // Anyone who has read up to the first one goes on above it.
+  // Anyone who has read up to the first message goes on above it.
   const older = page.getByText('Ältere Nachrichten');
   await older.hover();
   const first = await atRest(page, () => lineOf(6));
@@ -268,13 +268,13 @@ test('a recording waits for the next message, and a failed upload costs no secon
   await page.click('.composer [title=Sprachnachricht]');
   await page.getByText('● Aufnahme starten').press('Enter');
   await page.getByText(/^● Aufnahme läuft · (?!0:00)/).waitFor();
-  // A restart that nobody asked for would throw it away.
+  // A restart that nobody asked for would throw the recording away.
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
   const update = { ...someState().update, status: 'ready' } as const;
   await alone.push({ ...state(conversation, account), update });
   await until(() => alone.asked.some(([name]) => name === 'defer-restart'));
   await alone.push(state(conversation, account));
-  // The first one asks, the second one means the question.
+  // The first Escape asks, and the second one closes the question.
   for (const asked of [1, 0]) {
     await page.keyboard.press('Escape');
     await until(async () => (await page.getByText('Aufnahme verwerfen?').count()) === asked);
@@ -288,7 +288,7 @@ test('a recording waits for the next message, and a failed upload costs no secon
   await page.getByText('Sprachnachricht hinzugefügt.').waitFor();
   assert.deepEqual(uploads, [conversation, conversation]);
 
-  // On a silent line it goes once more by itself, and holds nobody for longer than a moment.
+  // On a silent line, the recording is sent once more by itself, and holds nobody for longer than a moment.
   const sent: string[] = [];
   const silent = Promise.withResolvers<object>();
   answers['upload-voice'] = ({ requestId }: { requestId: string }) => {
@@ -321,17 +321,17 @@ test('a file is named before it is sent, and a picture opens whole', async () =>
   answers.upload = () => uploaded.then(() => ({ ok: true, file: id, name, mime: 'image/png' }));
   await page.getByRole('button', { name: 'Datei hinzufügen' }).click();
   await page.getByRole('button', { name: 'Datei wählen & hochladen' }).click();
-  // Anyone who leaves meanwhile finds it all the same.
+  // Anyone who leaves the dialogue meanwhile finds the file all the same.
   await page.keyboard.press('Escape');
   await page.locator('dialog.upload').waitFor({ state: 'detached' });
   arrive();
   await page.locator('.ready').getByText(name).waitFor();
-  // A double click takes one away, though the other comes under the pointer.
+  // A double click takes only one file away, though the other one comes under the pointer.
   const other = { ok: true, file: 'c'.repeat(32), name: 'Blick zum Falkengrat.png', mime: 'image/png' };
   answers.upload = () => other;
   await page.getByRole('button', { name: 'Datei hinzufügen' }).click();
   await page.getByRole('button', { name: 'Datei wählen & hochladen' }).click();
-  // The next Enter sends it, and opens no second dialogue.
+  // The next Enter sends the file, and opens no second dialogue.
   await page.waitForFunction(() => document.activeElement?.id === 'private-message');
   await page.locator('.ready li', { hasText: 'zum' }).getByRole('button').click();
   await page.mouse.down({ clickCount: 2 });
@@ -374,12 +374,12 @@ test('a file that nobody can send keeps back none that was dropped with it', asy
   await page.locator('.ready').getByText('Ziel.txt').waitFor();
   assert.match((await page.locator('.ready b').allTextContents()).join(), /Weg\.txt,Ziel\.txt$/);
 
-  // What comes while others are still on their way is left out, and not in silence.
+  // Files that are dropped while others are still on their way are left out, and not in silence.
   const { promise, resolve } = Promise.withResolvers<object>();
   answers.upload = () => promise;
   for (const name of ['Karte.txt', 'Rast.txt']) await drop(name);
   await page.locator('#toast').getByText('Bitte den laufenden Upload abwarten.').waitFor();
-  // Anyone who sends words meanwhile sees that it isn't among them.
+  // Anyone who sends words meanwhile sees that the file isn't among them.
   const card = page.locator('.ready li', { hasText: 'Karte.txt' });
   await card.getByText('Datei wird vorbereitet …').waitFor();
   resolve({ ok: true, file: 'd'.repeat(32), mime: 'text/plain' });
@@ -489,7 +489,7 @@ test('somebody who is invited stands in the open list at once, and somebody who 
   await page.getByRole('option', { name: 'Jonas' }).click();
   await page.getByRole('button', { name: 'Einladen', exact: true }).click();
   await members.locator('li', { hasText: 'Jonas' }).getByText('eingeladen').waitFor();
-  // Of all the rows that look alike, the question tells which one it is about.
+  // The rows look alike, so the question tells which one it is about.
   await members.getByRole('button', { name: 'Entfernen' }).click();
   await page.locator('.question').getByText('Jonas').waitFor();
   await page.getByRole('button', { name: 'Abbrechen' }).click();
@@ -530,7 +530,7 @@ test('a conversation that begins at somebody’s name waits for the first words,
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
   await page.evaluate(() => {
     (document.activeElement as HTMLElement).blur();
-    // The list isn't asked for again by itself: the name would come with that as well, after seconds.
+    // A hidden page doesn't ask for the list by itself: the name would come with that as well, after seconds.
     Object.defineProperty(document, 'hidden', { configurable: true, value: true });
   });
   await alone.push(state(String(id), account));
@@ -603,7 +603,7 @@ test('a message moves no conversation while the pointer is over the list, or one
   await page.hover('#chat-workspace');
   await until(async () => (await names()).join() === 'Skat,Rudern');
 
-  // Somebody has only left the pointer there.
+  // Somebody may only have left the pointer there: after a while, the list moves all the same.
   await page.clock.install();
   await page.locator('#conversation-list .talk').first().hover();
   server.pass(1000);
@@ -635,7 +635,7 @@ test('conversations that could not be loaded say so, and come when they are aske
   await again.waitFor();
   assert.equal(await visibleText('Beginne ein Gespräch oder erstelle eine Gruppe.').count(), 0);
   down = false;
-  // A look that comes by itself may have brought them already.
+  // The window may have asked again by itself, and then the button is gone.
   await again.evaluateAll((buttons) => {
     for (const button of buttons) (button as HTMLElement).click();
   });
@@ -718,7 +718,7 @@ test('a second press on a slow line declines no other invitation', async () => {
 test('what comes while nobody sits there stays unread on all devices, until somebody touches the window again', async () => {
   const { page } = alone;
   const { id } = (await server.ask('profile-get', { self: true }, mira)).profile as { id: string };
-  /** As the other device asks. */
+  /** How much is unread for her other devices. */
   const unread = async () => {
     const { items } = await server.ask('conversations', {}, mira);
     return (items as { id: string; unread: number }[]).find((talk) => talk.id === conversation)?.unread;
@@ -736,7 +736,7 @@ test('what comes while nobody sits there stays unread on all devices, until some
   await page.clock.install();
   await page.clock.runFor(120_000);
   await say('Dann bis morgen!');
-  // As often as the window looks for news by itself.
+  // Meanwhile, the window looks for news by itself a few times.
   await page.clock.runFor(30_000);
   assert.equal(await unread(), 1);
   // A frame keeps to itself what happens in it.

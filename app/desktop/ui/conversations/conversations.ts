@@ -26,27 +26,27 @@ import { createTalkComposer } from './talk-composer.ts';
 import { createTalkPane } from './talk-pane.ts';
 import { createTalkWriting, keyOf } from './talk-writing.ts';
 import { createWriterNews } from './tell-writers.ts';
-import { dispose } from './voice.ts';
+import { closeRecording } from './voice.ts';
 
 const REFRESH = 8000;
 /** While people answer each other, nobody waits so long for the next words. */
-const LIVELY = 2000;
+const LIVELY_REFRESH = 2000;
 
 export interface Conversations {
   readonly side: InboxSide;
   open(id: string, message?: string): void;
-  /** Without `persist` the record stays as it is. */
+  /** Closes the open conversation. Without `persist`, the workspace's record stays as it is. */
   close(persist: boolean): void;
   update(state: AppState): void;
   draw(): TemplateResult;
   settle(): void;
-  /** For `TivoraLayers`. */
+  /** What scripts outside this app find in `TivoraLayers`. */
   readonly published: {
     openConversation(id: string, restore?: boolean): void;
     closeConversation(options?: { readonly persist?: boolean; readonly forget?: boolean }): void;
     currentConversation(): string | undefined;
     openInbox(): void;
-    /** Second Layers have one; here there is none to show. */
+    /** Does nothing: only Second Layers have a board. */
     showBoard(): void;
     update(state: AppState): void;
   };
@@ -56,9 +56,9 @@ export function createConversations(parts: {
   readonly surface: Surface;
   readonly preferences: Preferences;
   tabs(): Pick<ConversationTabs, 'open' | 'forget' | 'sync'>;
-  /** Its pane may be minimised. */
+  /** Shows the conversation's pane, which may be minimised. */
   reveal(): void;
-  /** The list may be hidden. */
+  /** Shows the list of all conversations, which may be hidden. */
   revealList(): void;
   redraw(): void;
 }): Conversations {
@@ -70,7 +70,7 @@ export function createConversations(parts: {
 
   const talk = createOpenConversation(
     () => {
-      // Anyone who is no longer a member finds it in no list either.
+      // Anyone who is no longer a member finds the conversation in no list either.
       if (talk.problem) void list.refresh();
       redraw();
     },
@@ -107,7 +107,7 @@ export function createConversations(parts: {
     redraw,
     loaded(items) {
       tellWriters(items, ownAccount(), pane.isVisible() ? talk.id : '');
-      // An invitation to it may be answered by now.
+      // An invitation to the open conversation may be answered by now.
       if (talk.problem) void talk.refresh();
       parts.tabs().sync(
         items.map((item) => {
@@ -142,13 +142,13 @@ export function createConversations(parts: {
       if (!message) toEnd();
       goToTarget();
     }
-    // What stands somewhere stays there, also in a window of its own.
+    // A pane that is shown already stays where it is, also in a window of its own.
     const stands = surface === 'inbox' || workspace?.slots?.includes('inbox');
     const place = stands ? {} : ({ privateMode: 'split' } as const);
     void requestOrTell('workspace', { conversation: id, ...place }).then(() => request('main-view', 'messages'));
   }
   function left(conversation: string): void {
-    // Another one may be open by now.
+    // Another conversation may be open by now.
     if (conversation === talk.id) close(true);
     void list.refresh();
   }
@@ -166,7 +166,7 @@ export function createConversations(parts: {
     if (persist) void requestOrTell('workspace', { conversation: '' });
     else show('');
   }
-  /** Anyone who reads far back, and turns to the conversation itself, wants to its end. */
+  /** Anyone who reads far back, and turns to the conversation itself, wants to see its end. */
   function toEnd(): void {
     if (hasNewer(talk.shown)) pane.toEnd();
   }
@@ -177,18 +177,18 @@ export function createConversations(parts: {
   }
   function show(id: string): void {
     if (id === talk.id) return;
-    dispose();
-    // Another window may go on with it.
+    closeRecording();
+    // Another window may go on with the draft.
     if (talk.id) void drafts.flush();
     talk.open(id);
     composer.enter(id);
-    // Somebody wants to write there, also after a press elsewhere: at a name, or in the main window. What a message
-    // has opened waits for that.
+    // Whoever chose this conversation wants to write in it, wherever they pressed: at a name, or in the main window.
+    // One that a message has opened gets no cursor until somebody turns to it.
     if (appState()?.mainView === 'messages') composer.write(id, false);
     pane.show('');
     if (id) goToTarget();
   }
-  /** What this window shows of the record. */
+  /** The conversation in the workspace's record, if this window is the one that shows it. */
   function shownOf({ account, chatDisabled, workspace }: AppState): string {
     const isHere = surface === 'inbox' || (surface === 'main' && !workspace.detached.inbox);
     return account && !chatDisabled && isHere ? workspace.conversation : '';
@@ -203,7 +203,7 @@ export function createConversations(parts: {
   window.addEventListener('focus', markRead);
   // Anyone who reads further up has still to come to what was said since.
   document.addEventListener('scrollend', markRead, { capture: true, passive: true });
-  // Somebody wants to write there, maybe out of a dialogue: that gives the cursor back to where it was first.
+  // Whoever comes here wants to write, maybe out of a dialogue, which first gives the cursor back to where it was.
   listen('show-pane', (pane) => {
     if (pane !== 'inbox') return;
     toEnd();
@@ -220,7 +220,7 @@ export function createConversations(parts: {
     });
   }
   if (surface === 'inbox') {
-    // Chosen in the main window's list, or by a notification.
+    // The conversation was chosen in the main window's list, or by a notification.
     listen('layer-target', (wanted) => {
       const { type, id, item } = wanted as LayerTarget;
       if (type !== 'messages' || !id) return;
@@ -236,7 +236,7 @@ export function createConversations(parts: {
     list.tick();
   }
   if (surface !== 'websites') {
-    // What a person just blocked has written goes from here, too, and whether they are there.
+    // The words of somebody who was just blocked go from here, too, and so does the sign that they are online.
     window.addEventListener('tivora-block-changed', () => {
       talk.blocksChanged();
       void list.refresh();
@@ -249,7 +249,7 @@ export function createConversations(parts: {
     }, REFRESH);
     setInterval(() => {
       if (talk.lively && !document.hidden && pane.isVisible()) talk.tick();
-    }, LIVELY);
+    }, LIVELY_REFRESH);
   }
 
   return {
@@ -267,7 +267,7 @@ export function createConversations(parts: {
         side.begin();
         void list.refresh();
       } else if (layers?.unread !== earlier?.layers?.unread || (connected && !earlier?.connected)) {
-        // Also fewer: something was read or answered elsewhere.
+        // A smaller number counts as well: something was read or answered elsewhere.
         tick();
         side.refresh();
       }
@@ -276,7 +276,7 @@ export function createConversations(parts: {
       if (workspace.conversation) {
         if (workspace.conversation !== closed) {
           parts.tabs().open(workspace.conversation);
-          // It may have begun just now, and its tab wants a name.
+          // The conversation may have begun just now, and its tab wants a name.
           if (!list.items.some(({ id }) => id === workspace.conversation)) void list.refresh();
         }
       } else if (closed && !workspace.globalOpen) parts.tabs().forget(closed);

@@ -20,7 +20,7 @@ export interface InboxNews {
 }
 
 export function createInboxNews(parts: {
-  /** An invitation waits in the list: the group itself opens once it is accepted. */
+  /** Opens a conversation, or shows its invitation in the list: a group opens only once that is accepted. */
   openConversation(id: string): Promise<void>;
   redraw(): void;
   readonly signal: AbortSignal;

@@ -12,19 +12,19 @@ import type { ConversationList } from './conversation-list.ts';
 import { createInboxNews } from './inbox-news.ts';
 
 export interface InboxSide {
-  /** With the list of all conversations. */
+  /** Begins with the list of all conversations. */
   begin(): void;
   /** Turns to the list of what others want from the member. */
   showNews(): void;
-  /** There are news. */
+  /** To be called when there is news. */
   refresh(): void;
   draw(state: AppState, ways: { readonly hide: unknown; openCommunity(): void }): TemplateResult;
 }
 
-/** Messages, invitations, friendships, and comments on the own profile. */
+/** How many messages, invitations, friendships and comments on the own profile are unread. */
 export const newsOfPeople = ({ layers: { unread, unreadInLayers } }: AppState): number => unread - unreadInLayers;
 
-/** One main button in view: an empty window, a new room and a Second Layer have their own. */
+/** Whether a main button is in view already: an empty window, a new room and a Second Layer have their own. */
 const hasMain = ({ messages, workspace }: AppState) => !messages.length || workspace.slots?.includes('layer');
 const guestInvitation = (state: AppState) => html`<section class="empty">
   <h2>${t('Deine Community wartet.')}</h2>

@@ -22,9 +22,9 @@ export function openMembers({
 }: {
   readonly about: Pick<MessagePage, 'conversation' | 'members'>;
   readonly ownId: string;
-  /** Begins with that, where its reader may. */
+  /** Whether the dialogue begins with an invitation, if its reader may invite. */
   readonly invites?: boolean;
-  /** Gives the members as they are afterwards, as far as somebody knows. */
+  /** Called after a change. Gives the members as they are then, as far as somebody knows. */
   changed(): Promise<readonly ConversationMember[] | undefined>;
   left(): void;
 }): void {

@@ -20,7 +20,7 @@ export function openMessageSearch({
 }: {
   readonly text: string;
   readonly items: readonly Conversation[];
-  /** What it is found by; the last one that isn't empty stands on the page. */
+  /** The names by which a conversation is found. The last one that isn't empty stands on the page. */
   namesOf(item: Conversation): readonly string[];
   open(conversation: string, message?: string): void;
 }): void {
@@ -40,7 +40,7 @@ export function openMessageSearch({
     try {
       const page = await askServer('message-search', { query, offset: fetched });
       fetched += page.items.length;
-      // What was said meanwhile has pushed others on to this page: they stand there already.
+      // What was said meanwhile has pushed messages that stand there already on to this page.
       const known = new Set(hits.map(({ id }) => id));
       hits = [...hits, ...page.items.filter(({ id }) => !known.has(id))];
       more = page.more;
@@ -54,7 +54,7 @@ export function openMessageSearch({
     form.close();
     open(conversation, message);
   };
-  /** Where somebody said it, unless that is called by their own name. */
+  /** The conversation in which somebody said it, unless that is called by their own name. */
   function placeOf({ conversation, username }: MessageHit): string {
     const talk = items.find(({ id }) => id === conversation);
     const name = talk ? nameOf(talk) : '';

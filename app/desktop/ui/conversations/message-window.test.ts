@@ -13,7 +13,7 @@ import {
   withNewest,
 } from './message-window.ts';
 
-/** A server's pages, as far as their order matters. */
+/** A page of messages as a server gives it, as far as their order matters. */
 const between = (first: number, last: number) =>
   Array.from({ length: Math.max(0, last - Math.max(1, first) + 1) }, (_, index) => {
     const sequence = Math.max(1, first) + index;

@@ -5,13 +5,13 @@ import type { ConversationMessage } from '../../../shared/conversations/conversa
 export interface MessageWindow {
   /** Oldest first. */
   readonly items: readonly ConversationMessage[];
-  /** The newest that anybody knows of. */
+  /** The number of the newest message that anybody knows of. */
   readonly last: number;
 }
 
 export const NOTHING_SHOWN: MessageWindow = { items: [], last: 0 };
 
-/** On the page at once. Anyone who reads on at one end comes back to the other one page by page. */
+/** How many messages are shown at once. Anyone who reads on at one end comes back to the other one page by page. */
 export const MOST_SHOWN = 400;
 
 const first = ({ items }: MessageWindow) => items[0]?.sequence ?? 1;
@@ -19,10 +19,10 @@ const end = ({ items }: MessageWindow) => items.at(-1)?.sequence ?? 0;
 
 export const hasOlder = (shown: MessageWindow): boolean => first(shown) > 1;
 export const hasNewer = (shown: MessageWindow): boolean => end(shown) < shown.last;
-/** What the page before the first message begins with, counted from the newest. */
+/** Where the page before the first message begins, counted from the newest one. */
 export const olderOffset = (shown: MessageWindow): number => shown.last - first(shown) + 1;
 
-/** Another page that meets what is shown, or overlaps it: it is the newer knowledge. */
+/** Adds a page that meets what is shown. Where they overlap, the page is newer. */
 export function join(shown: MessageWindow, page: readonly ConversationMessage[]): MessageWindow {
   const [from, to] = [page[0]?.sequence, page.at(-1)?.sequence];
   if (from === undefined || to === undefined) return shown;
@@ -37,7 +37,7 @@ export function join(shown: MessageWindow, page: readonly ConversationMessage[])
   return { items, last: Math.max(shown.last, to) };
 }
 
-/** A page that somebody looks for, with so many newer messages behind it. */
+/** Shows a page that somebody looks for. `newer` tells how many messages come after it. */
 export const around = (
   { last }: MessageWindow,
   page: readonly ConversationMessage[],
@@ -50,13 +50,13 @@ export const withoutMessage = ({ items, last }: MessageWindow, id: string): Mess
   last,
 });
 
-/** The same stretch, as a page that lies in it or across its ends knows it now. */
+/** Brings the shown messages up to date with a page, and adds none. */
 export function refreshed(shown: MessageWindow, page: readonly ConversationMessage[]): MessageWindow {
   const known = new Map(page.map((item) => [item.sequence, item]));
   return { ...shown, items: shown.items.map((item) => known.get(item.sequence) ?? item) };
 }
 
-/** The newest page has come. Anyone who reads an old one stays there; anyone at the end goes on at the end. */
+/** Takes the newest page. Anyone who reads an old one stays there; anyone at the end goes on at the end. */
 export function withNewest(shown: MessageWindow, page: readonly ConversationMessage[], goThere = false): MessageWindow {
   const [from, to] = [page[0]?.sequence ?? 1, page.at(-1)?.sequence ?? 0];
   const meets = from <= end(shown) + 1;

@@ -8,7 +8,7 @@ import { createOpenConversation } from './open-conversation.ts';
 const ABOUT = { conversation: { id: 'a', type: 'dm', name: '', muted: false, owner: '' }, members: [] };
 const message = (sequence: number) => ({ id: String(sequence), sequence });
 
-/** The test answers what is asked, when it likes. */
+/** Opens a conversation whose requests the test answers when it likes. */
 function openSlowly(changed: () => void) {
   const asked: { fields: object; answer(reply: object | Error): Promise<unknown> }[] = [];
   const ask = (_: string, fields: object) =>
@@ -49,7 +49,7 @@ test('a quiet conversation costs small questions and no drawing, a slow one open
 
   talk.tick();
   await asked[4]?.answer({ ...ABOUT, items: [message(1)], headRevision: 'one' });
-  // Anyone who comes back finds it as it was; another account doesn't.
+  // Anyone who comes back finds the conversation as it was; another account doesn't.
   talk.open('b');
   talk.open('a');
   assert.equal(talk.shown.items.length, 1);

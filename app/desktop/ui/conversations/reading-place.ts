@@ -2,14 +2,14 @@
 import { boxOf } from '../../../page/kit/lengths.ts';
 
 export interface ReadingPlace {
-  /** Before the list is drawn anew. */
+  /** To be called before the list is drawn anew. */
   note(): void;
-  /** Afterwards. */
+  /** To be called once the list is drawn anew. */
   keep(): void;
 }
 
 export function createReadingPlace(listId: string): ReadingPlace {
-  // Its lower edge: the first one's heading goes when older ones come above it.
+  // The lower edge counts, because the first message loses its heading when older ones come above it.
   let line: { readonly id: string; readonly bottom: number } | undefined;
   return {
     note() {

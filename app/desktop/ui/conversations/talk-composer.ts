@@ -20,16 +20,16 @@ import type { TalkWriting } from './talk-writing.ts';
 import { record } from './voice.ts';
 
 export interface TalkComposer {
-  /** Another conversation is shown. Its draft may have grown in another window. */
+  /** To be called when another conversation is shown, whose draft may have grown in another window. */
   enter(conversation: string): void;
   draw(to: TemplateResult): TemplateResult;
   settle(): void;
-  /** The cursor goes to the composer, as soon as there is one. `pressed`: its user has just asked for that. */
+  /** Puts the cursor into the composer, as soon as there is one. `pressed` means that somebody just asked for that. */
   write(conversation: string, pressed?: boolean): void;
 }
 
 const FIELD = 'private-message';
-/** Without the last file, the one above it comes down under the pointer. */
+/** When the last file is removed, the one above it comes down under the pointer. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
 export function createTalkComposer(writing: TalkWriting, redraw: () => void): TalkComposer {
@@ -38,7 +38,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
   /** Where the user wants to write. */
   let conversationToFocus = '';
   let cursorWish: CursorWish | undefined;
-  /** How files came that were added on this page. */
+  /** What stands beside each file that was added on this page. */
   const notes = new Map<string, string>();
   /** Files that were dropped and are on their way, with their conversation: a film takes its time. */
   const coming = new Map<File, string>();
@@ -61,10 +61,10 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
     checkRoom();
     const profile = profileNow();
     const stored = await bring();
-    // Another window may show it by now, and have newer words of it.
+    // Another window may show the conversation by now, and have newer words.
     if (conversation !== shownConversation) await writing.refresh(conversation);
     if (!stored || profileNow() !== profile) return;
-    // Others may have come by another way meanwhile.
+    // Other files may have come meanwhile.
     notes.set(stored.file, note(checkRoom() + 1));
     writing.attach(conversation, stored.file, stored.name);
   }
@@ -102,7 +102,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
     };
     const button = (sign: string, name: string, run: () => unknown) => {
       const press = () => {
-        // The way back from the dialogue leads there: the next Enter sends what was added.
+        // The dialogue gives the cursor back to the field, where the next Enter sends what was added.
         document.getElementById(FIELD)?.focus();
         run();
       };
@@ -137,9 +137,9 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
     enter(conversation) {
       shownConversation = conversation;
       if (conversationToFocus !== conversation) conversationToFocus = '';
-      // Anyone who chose it, and then clicked into the field before it was there, meant this one's.
+      // Anyone who chose this conversation, and clicked into the field before it was there, meant its own field.
       else if (document.activeElement?.id === FIELD) cursorWish = wishForCursor();
-      // Anyone who types at once does so here: what another window has written joins it.
+      // Somebody may type at once: what another window has written joins their words.
       if (conversation) void writing.refresh(conversation);
     },
     // What is undone, composed or said late in one field never gets into the next one.
@@ -154,7 +154,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
           redraw();
           return add(
             conversation,
-            // Others get it without its name; its sender knows it by that.
+            // Others get the file without its name, but its sender knows it by that.
             async () => ({ ...(await uploadFile(file, { conversation })), name: file.name }),
             undefined,
             'Bis zu acht Anhänge.',
@@ -171,7 +171,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
       conversationToFocus = '';
     },
     write(conversation, pressed = true) {
-      // It is shown some time after the press: what was done since still counts.
+      // The conversation is shown some time after the press, and what was done since still counts.
       if (pressed || conversationToFocus !== conversation) cursorWish = wishForCursor();
       conversationToFocus = conversation;
       redraw();

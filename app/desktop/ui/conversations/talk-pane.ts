@@ -35,32 +35,32 @@ export interface TalkPaneParts {
   readonly talk: OpenConversation;
   readonly composer: TalkComposer;
   ownAccount(): Pick<AccountRecord, 'id' | 'username'> | undefined;
-  /** The way in, for somebody who is only invited. */
+  /** Gives the way in for somebody who is only invited. */
   join(conversation: string): (() => unknown) | undefined;
-  /** Something about it is another in the list, too. */
+  /** Called when something has changed that the list shows, too. */
   changed(): void;
-  /** Its reader is no longer a member. */
+  /** Called when the reader is no longer a member. */
   left(conversation: string): void;
   redraw(): void;
 }
 
 export interface TalkPane {
-  /** To a message, as soon as it is drawn. */
+  /** Leads to a message, as soon as it is drawn. */
   show(message: string, wish?: CursorWish): void;
   toEnd(): void;
   draw(): TemplateResult;
   settle(): void;
   isVisible(): boolean;
-  /** Of what was said last, the end is in view. */
+  /** Whether the end of the last message is in view. */
   showsEnd(): boolean;
 }
 
 type ShownMessage = ConversationMessage & { readonly text: string; readonly at: number };
 
 const LIST = 'private-messages';
-/** In pixels: a page may be drawn in any size. */
+/** How many pixels a position may be off, because a page may be drawn in any size. */
 const ROUNDING = 2;
-/** Nobody has told yet who is in it. */
+/** What is drawn until the server has told who is in the conversation. */
 const UNKNOWN = { portrait: crew('person', 's'), head: '', said: undefined, isOver: false };
 /** A double click mutes, and doesn't end that again. */
 const firstClickOnly = ignoreDoubleClicks('button');
@@ -143,7 +143,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
     return empty({ className: 'start', sign: 'invite', text, action });
   }
 
-  /** The way to older ones scrolls with them: anyone who presses it sees them come. */
+  /** The button for older messages scrolls with them, so that anyone who presses it sees them come. */
   const turn = (way: 'older' | 'newer') => {
     const [sign, name] = way === 'older' ? ['up', t('Ältere Nachrichten')] : ['down', t('Neuere Nachrichten')];
     return html`<div class="older"><button type="button" class="btn small quiet" tabindex="0" aria-disabled=${talk.turning}
@@ -175,7 +175,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
           return talk.id === id ? talk.about?.members : undefined;
         },
       });
-    /** Their account is deleted: nobody would read what is written here. */
+    /** Whether the other account is deleted, so that nobody would read what is written here. */
     const isOver = type === 'dm' && !otherMember;
     const isAlone = type === 'group' && conversation.owner === ownAccount()?.id && members.length < 2;
     const lonely = empty({
@@ -224,7 +224,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
       const { about } = talk;
       if (!about && talk.problem) return notShown();
       const { portrait, head, said, isOver } = about ? drawAbout(about) : UNKNOWN;
-      // Anyone who has chosen it may write at once, whatever is still to come.
+      // Anyone who has chosen the conversation may write at once, whatever is still to come.
       return html`<div class="conversation contents">${head}${said ?? loading()}${
         isOver
           ? html`<p class="note over">${t('Dieses Konto gibt es nicht.')}</p>`

@@ -9,8 +9,8 @@ import { t } from '../../../page/texts.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { minutes } from './voice.ts';
 
-/** Later than any sound ends. */
-const NEVER = 1e7;
+/** A position behind the end of any sound, in seconds. */
+const PAST_END = 1e7;
 
 const nextEvent = (audio: HTMLAudioElement, event: string) =>
   new Promise<void>((done) => audio.addEventListener(event, () => done(), { once: true }));
@@ -19,7 +19,7 @@ const nextEvent = (audio: HTMLAudioElement, event: string) =>
 async function findLength(audio: HTMLAudioElement): Promise<void> {
   if (audio.duration !== Number.POSITIVE_INFINITY) return;
   const found = nextEvent(audio, 'durationchange');
-  audio.currentTime = NEVER;
+  audio.currentTime = PAST_END;
   await found;
   audio.currentTime = 0;
 }
