@@ -111,7 +111,7 @@ test('an owner reads who may do what, gathers functions in a group, and makes an
   answers['admin-access-group-save'] = { ok: false, status: 409, error: 'Inzwischen geändert.' };
   await press('Änderungen speichern');
   await page.getByText('Deine Eingaben bleiben erhalten.').waitFor();
-  // A colleague has given the group another name and one more right: that is there, and so are one's own choices.
+  // A colleague has given the group another name and one more right: both are there, and so are one's own choices.
   const renamed = { ...EVENING, name: 'Nachtmoderation', grants: [...EVENING.grants, 'admin-activity'] };
   answers['admin-access'] = { ...MODEL, groups: [PRESET, renamed, BOOKS] };
   await page.getByRole('checkbox', { name: 'Öffentliche Inhalte löschen' }).uncheck();
@@ -156,7 +156,7 @@ test('once the server answers again, the accounts come back by themselves', asyn
   const { page, answers } = console;
   await page.getByText('Server nicht erreichbar.').first().waitFor();
   answers['admin-users'] = ADMINS;
-  // As any later answer of the page.
+  // The next answer of the page brings the accounts back.
   await page.getByRole('button', { name: 'Aktuellen Stand laden' }).click();
   await page.getByRole('button', { name: 'Rolle einstellen' }).waitFor();
 });
@@ -198,7 +198,7 @@ test('a lost answer takes away what the server said, and leaves the words in the
   await page.getByText('Nicht gespeichert.').waitFor();
   assert.equal(await tick.isChecked(), true);
 
-  // Elsewhere, its parts are drawn one by one.
+  // Other programs draw the page's parts one by one.
   const drawn = await page.evaluate(async (items) => {
     const here = globalThis as unknown as Record<string, { render(place: Element, kit: object): unknown } | undefined>;
     while (!here.TivoraRoleSettings) await new Promise((done) => setTimeout(done, 20));

@@ -6,7 +6,7 @@ import type { Open, Page } from '../page.ts';
 import { open as openRights } from './rights.ts';
 import { open as openRoles, type RoleSettings } from './role-settings.ts';
 
-/** The app has this setting; on the web there is none. */
+/** The panel with the reader's own view. Only the app has this setting: on the web, the panel isn't there. */
 function openPersonal(page: Page): () => TemplateResult | typeof nothing {
   let showsDeleteSigns: unknown;
   page.call('state').then((state) => {
@@ -32,7 +32,7 @@ export const open: Open = (page) => {
   const rights = openRights(page);
   const personal = openPersonal(page);
   let roles: RoleSettings | undefined;
-  /** The right to it may come, and go, while the page stands. */
+  /** The settings of roles, for whoever may see accounts: that right may come and go while the page stands. */
   function rolesNow(): unknown {
     if (!page.may('admin-users')) return nothing;
     roles ??= openRoles(page, rights.activation);

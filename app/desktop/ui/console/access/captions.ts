@@ -1,4 +1,4 @@
-// What functions and their areas are called where rights are given. For all others the server's words hold.
+// What functions and their areas are called where rights are given. All others have the words that the server sends.
 import {
   type AccessModel,
   type ConsoleCapability,
@@ -81,6 +81,6 @@ const shownAs = ({ id, label, category, delegable }: ConsoleCapability): Functio
   delegable: delegable === true,
 });
 
-/** In the server's order, without what reaches into conversations. */
+/** All functions in the server's order, without those that reach into conversations. */
 export const functionsOf = ({ capabilities }: Pick<AccessModel, 'capabilities'>): FunctionCaption[] =>
   capabilities.filter(({ id }) => typeof id === 'string' && !isAboutConversations(id)).map(shownAs);

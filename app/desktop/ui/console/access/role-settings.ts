@@ -62,11 +62,11 @@ const notices = (page: Page): TemplateResult =>
   );
 
 export interface RoleSettings extends View<unknown> {
-  /** The server answers again. */
+  /** Called when the server answers again: a list that couldn't be loaded is asked for once more. */
   back(): void;
 }
 
-/** `activation` says why roles can't be given right now, where that is known. */
+/** Opens the settings of roles. `activation` says why roles can't be given right now, where that is known. */
 export function open(page: Page, activation?: () => Activation): RoleSettings {
   const query = { search: '', filter: 'admin' as keyof typeof FILTERS, offset: 0 };
   let foundUsers: AccountPage | undefined;

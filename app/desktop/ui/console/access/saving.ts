@@ -13,21 +13,24 @@ export type Save = 'admin-access-group-save' | 'admin-access-user-save';
 export interface Rights {
   readonly page: Page;
   readonly now: AccessModel | undefined;
-  /** The console's rights and the model's own agree. */
+  /** Whether the console's rights and the access model both allow to save this. */
   permits(save: Save): boolean;
-  /** And changes are possible at all. */
+  /** Whether it may be saved, and changes are possible at all right now. */
   writes(save: Save): boolean;
 }
 
-/** Nobody gives away what they don't have. */
+/** The functions that the reader can give to others: nobody gives away what they don't have. */
 export const offeredBy = (model: AccessModel, page: Page): FunctionCaption[] =>
   functionsOf(model).filter(({ id, delegable }) => delegable && page.may(id));
 
-/** After a conflict, the editor opens with what holds now. */
+/** The way out of a conflict: the editor opens anew with what holds now. */
 export const reloadFor = ({ page }: Rights, open: () => Edit | undefined): NonNullable<EditContent['reload']> =>
   withOwnChoices(async () => ((await page.refresh()) ? open : undefined));
 
-/** The reader's own rights come first: a change may concern them, and the page with them. */
+/**
+ * Saves a change, then loads the reader's own rights before the page: the change may concern them, and the page with
+ * them.
+ */
 export async function savedBy(rights: Rights, save: Save, send: () => Promise<unknown>): Promise<void> {
   if (!rights.writes(save)) throw UserError.of('Deine Berechtigung hat sich geändert. Bitte neu laden.');
   await send();

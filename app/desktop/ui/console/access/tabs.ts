@@ -20,7 +20,7 @@ import { baselineOf, groupNames, kindOf, modeName, NO_GROUP, NOT_CONFIRMED, righ
 const finds = (search: string, ...texts: readonly string[]) => holdsWords(texts.join(' '), search);
 const allowedText = (value: unknown) => (value === true ? 'Erlaubt' : muted('Nicht erlaubt'));
 
-/** It stands there whenever something could be edited at all, and rests while nothing can be changed. */
+/** The button to an editor. It rests while nothing can be changed, and says why. */
 function edits({ now, writes }: Rights, save: Save, words: string, edit: () => unknown, look = 'line'): TemplateResult {
   const rests = !writes(save);
   const why = now?.activation?.reason || 'Die öffentliche Rechteprüfung ist noch nicht bestätigt.';

@@ -110,7 +110,7 @@ test('somebody is kept out with a reason, and let in again without one', async (
   await page.fill('[name=reason]', 'Werbung in 14 Chats');
   await inspect(console, 'block');
   assert.equal(await page.locator('#admin-help-tip:popover-open').count(), 0, 'an explanation covers what comes next');
-  // The browser drops the rest of what is pasted, and the person would read half a reason.
+  // The browser cuts off pasted text that is too long, and the blocked person would read half a reason.
   await page.locator('[name=reason]').evaluate((field) => {
     const clipboardData = new DataTransfer();
     clipboardData.setData('text/plain', 'Lang '.repeat(300));
@@ -126,7 +126,7 @@ test('somebody is kept out with a reason, and let in again without one', async (
   const usual = { duration: 'week', network: false };
   assert.deepEqual(last('admin-restrict'), { peer: 'g-1', blocked: true, reason: 'Werbung in 14 Chats', ...usual });
   await deedOf(page, 'kaufe_follower').click();
-  // Meanwhile a colleague has shut them out for something else. Whoever has read that may lift it, too.
+  // Meanwhile a colleague has shut them out for another reason. Whoever has read that may lift this block, too.
   const lift = { peer: 'lift-2', blocked: false, reason: '', ...usual };
   answers['admin-restrict'] = { ok: false, status: 409, error: 'Inzwischen gilt hier eine andere Sperre: Drohungen.' };
   await page.locator('dialog').getByRole('button', { name: 'Sperre aufheben' }).click();

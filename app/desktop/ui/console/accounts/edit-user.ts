@@ -8,7 +8,7 @@ import type { Page } from '../page.ts';
 import { blockNote } from './block-note.ts';
 import { restrict } from './restrict.ts';
 
-/** Nobody is made an owner here. */
+/** The roles that can be given. Nobody is made an owner here. */
 const ROLES = {
   user: 'Nutzer',
   moderator: 'Moderator · öffentliche Inhalte',
@@ -20,7 +20,7 @@ export function editUser(page: Page, row: AdminUserRow): Edit {
   let { blocked, block, revision } = row;
   const isOwner = role === 'owner';
   const mayChange = page.may('admin-user-update') && !isOwner;
-  /** The editor stays open below. */
+  /** Shows whether the account is blocked now. The editor stays open below the dialogue that has changed it. */
   async function locked(): Promise<void> {
     const { user } = await page.ask('admin-user-detail', { user: id });
     ({ blocked, block } = user);
@@ -28,7 +28,7 @@ export function editUser(page: Page, row: AdminUserRow): Edit {
     if (user.role === role) revision = user.revision;
     edit.redraw();
   }
-  // Without news it would show what no longer holds.
+  // If the new state can't be loaded, the editor closes: it would show what no longer holds.
   const lock = () =>
     restrict(page, `u:${id}`, username, {
       lifting: blocked,

@@ -1,4 +1,4 @@
-// Who comes without an account, by the id that stays when their name changes.
+// Guests: people without an account, each with an id that stays when their name changes.
 import { html } from 'lit-html';
 import { number, toTheSecond } from '../../../../shared/console/formats.ts';
 import {

@@ -12,7 +12,7 @@ import type { Page } from '../page.ts';
 import { blockNote } from './block-note.ts';
 import { editUser } from './edit-user.ts';
 
-/** Others are shown as they come. */
+/** What kinds of activity are called. Those that only a newer server knows are shown by their key. */
 const ACTIVITIES: Readonly<Record<string, string>> = {
   posts: 'Beiträge',
   reviews: 'Rezensionen',
@@ -77,7 +77,7 @@ export const openUser = (page: Page, { id, username }: Pick<AdminUserRow, 'id' |
     load: () => page.ask('admin-user-detail', { user: id }),
     body: (found) => detail(page, found),
     foot({ user }, { close }) {
-      // From here on with what holds now.
+      // The editor begins with the account as it was just loaded.
       const manage = () => {
         close();
         editUser(page, user);

@@ -33,15 +33,18 @@ const fields = (contracts?: readonly RunningContract[]) => html`
 
 interface Restricted {
   readonly lifting: boolean;
-  /** What is lifted. */
+  /** The block that is to be lifted. */
   readonly block?: Block | undefined;
-  /** What they pay for every month. */
+  /** The running contracts, which rest while their owner is blocked. */
   readonly contracts?: readonly RunningContract[] | undefined;
-  /** For what else shows their state. */
+  /** Called after a change, for whatever else shows the person's state. */
   done?(): void;
 }
 
-/** `peer` is who: `u:` and an account's id, or what the server has given for a guest or an appeal. */
+/**
+ * Blocks or unblocks somebody. `peer` is `u:` with an account's id, or what the server has given for a guest or an
+ * appeal.
+ */
 export const restrict = (
   page: Page,
   peer: string,
@@ -62,7 +65,7 @@ export const restrict = (
       try {
         await page.ask('admin-restrict', { ...change, ...(seen !== undefined && { seen }) });
       } catch (error) {
-        // It names the other one: whoever sends again means that.
+        // The refusal names the block that holds now: whoever sends again means that one.
         if ((error as UserError).status === 409) seen = undefined;
         throw error;
       }

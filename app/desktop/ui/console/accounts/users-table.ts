@@ -18,7 +18,7 @@ export const presence = ({
 }): TemplateResult =>
   blocked ? badge('Gesperrt', 'blocked') : online ? badge('Online', 'online') : badge('Offline', 'unknown');
 
-/** Moderators look on. */
+/** The button in an account's row. Moderators may only look, so they get none. */
 export const deed = (page: Page, words: string, press: () => unknown): TemplateResult =>
   page.role === 'moderator'
     ? html`<span class="muted">Nur Ansicht</span>`

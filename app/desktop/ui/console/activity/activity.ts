@@ -49,7 +49,7 @@ function entries(page: Page, items: readonly ActivityEntry[]): TemplateResult {
   );
 }
 
-/** They outlive a visit of another page. Nothing is sent of them before somebody filters. */
+/** The chosen filters outlive a visit of another page. Typed ones count once somebody presses the button. */
 let filters: ActivityFilters = {};
 
 const field = (name: keyof ActivityFilters, label: string, placeholder: string, length: number) =>
@@ -68,7 +68,7 @@ export const open: Open = (page) => {
     const reply = await pages.placed(
       page.ask('admin-activity', { ...filters, ...(cursor && { cursor }), limit: ACTIVITY_PAGE }),
     );
-    // They may have lost the right meanwhile.
+    // The reader may have lost the right meanwhile.
     refuseUnread();
     if (!Array.isArray(reply.items)) throw UserError.of('Protokollantwort nicht bestätigt.');
     return reply;

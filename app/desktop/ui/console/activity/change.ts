@@ -10,10 +10,10 @@ import { outcomeName } from './outcomes.ts';
 const BASE = 'Historischer Basiseintrag';
 
 const linesOf = (value: unknown) => JSON.stringify(redacted(value ?? {}), null, 2).split('\n');
-/** The comma after it may come and go with its neighbours. */
+/** A line without the comma at its end, which comes and goes with the line after it. */
 const words = (line: string) => line.replace(/,$/, '');
 
-/** What isn't in the other one is marked. */
+/** One of both states. Lines that the other one doesn't have are marked. */
 function state(heading: string, own: readonly string[], other: readonly string[]): TemplateResult {
   const known = new Set(other.map(words));
   return html`<section class="part"><h3>${heading}</h3><pre class="raw" tabindex="0">${own.map(

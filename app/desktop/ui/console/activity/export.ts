@@ -11,7 +11,7 @@ import { openEdit } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
 
 const RIGHT = 'admin-activity-export';
-/** The download may only just begin when the dialogue closes. */
+/** Milliseconds until the file is given up: its download may only just begin when the dialogue closes. */
 const RELEASED_AFTER = 1000;
 
 type Reply = ActivityActions[typeof RIGHT]['out'];
