@@ -73,7 +73,7 @@ test('the owner answers the agent, and no news touch what they type', async (t) 
   await fonts.pressSequentially('. ');
   await inspect(console, 'project-chat');
 
-  // While somebody types, and through a failure.
+  // A typed answer stays through news and through a failure.
   now = { ok: false, status: 503, error: 'Kurz weg.' };
   await text('Abruf unterbrochen: Kurz weg.');
   now = state({ ...FONTS, state: 'answered', answer: 'Beide' }, WORD);
@@ -82,7 +82,7 @@ test('the owner answers the agent, and no news touch what they type', async (t) 
   assert.equal(await fonts.count(), 0);
   assert.equal(await page.locator('.transport-note, .observability-transport-note').count(), 0);
 
-  // Anyone who looks something up on another page goes on writing.
+  // Anyone who looks something up on another page finds their answer as they left it.
   await page.evaluate(() => (location.hash = 'security-password'));
   await page.getByRole('heading', { name: 'Dein Kontopasswort' }).waitFor();
   await page.evaluate(() => (location.hash = 'projectchat'));
@@ -127,7 +127,7 @@ test('the second click of a double click sends no half-written answer to the nex
   await send.click({ clickCount: 2, trial: true });
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
-  // Whatever the click has sent would be asked before this.
+  // A second answer, sent by the double click, would arrive before this question does.
   await page.getByRole('button', { name: 'Projektchat öffnen', exact: true }).click();
   await until(() => asked.some(([action]) => action === 'project-chat'));
   assert.equal(asked.filter(([action]) => action === 'admin-agent-answer').length, 1);

@@ -17,7 +17,7 @@ const POLL_INTERVAL = 5000;
 const SERVER_ERROR = 500;
 const HAND_OVER_LENGTH = 20_000;
 
-/** Nothing has come yet. */
+/** The agent's state as far as it is known: nothing, before the first answer. */
 type Known = Partial<AgentState>;
 
 function summary(questions: readonly AgentQuestion[]): string {
@@ -108,7 +108,7 @@ export const open: Open = (page) => {
       failure = undefined;
       return lastState;
     },
-    // No field of it is bound to what comes: nobody loses a word.
+    // No field is bound to what comes, so news can be drawn while somebody types: nobody loses a word.
     meanwhile: page.redraw,
     failed: (error) => (failure = failureOf(error)),
     draw: () =>

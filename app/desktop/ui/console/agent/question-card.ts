@@ -23,7 +23,7 @@ async function send(page: Page, id: string, answer: string): Promise<void> {
 }
 
 function openCard(page: Page, { id, question, choices = [] }: AgentQuestion, about: TemplateResult): TemplateResult {
-  // A space: then the style can tell whether something was typed.
+  // The placeholder is a space, so that the style can tell whether something was typed.
   return html`<article class="ask" data-health="attention"><h3>${question}</h3>${about}${
     choices.length > 0
       ? html`<div class="acts">${choices.map(

@@ -122,7 +122,7 @@ test('the feedback AI is set up in the protected console alone, and goes on only
   await page.locator('dialog').getByText('Bitte zum Aktivieren dein Inhaberpasswort eingeben.').waitFor();
   assert.deepEqual(sent(), []);
   const password = page.getByLabel('Inhaberpasswort · nur zum Aktivieren');
-  // Nothing typed is lost to what is missing, and the focus is where it goes.
+  // A refusal for a missing field loses nothing typed, and puts the focus into that field.
   await page.keyboard.type(' geheim');
   await page.keyboard.press('Enter');
   await page.locator('dialog').getByText('Kein automatisches Überschreiben.').waitFor();
@@ -143,7 +143,7 @@ test('the feedback AI is set up in the protected console alone, and goes on only
 test('the owner stores a key and allows one answer a day: the service gives the first, the guide the second', async (t) => {
   const help = { answer: async (_: unknown, { key }: { readonly key: string }) => `Von außen mit ${key}` };
   const start = Date.now();
-  /** The limit is that of a day, which doesn't end meanwhile. */
+  /** The server's time stands still: the limit holds for a day, which may not end during the test. */
   const clock = { ...systemClock, now: () => start };
   const server = await startProductServer({ dataDir: temporary(), roles: ['Mira=owner'], help, clock });
   t.after(() => server.close());

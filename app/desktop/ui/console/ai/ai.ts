@@ -1,4 +1,4 @@
-// All that uses services which think for us: what waits and how they are on the frame, on the sheet each with its figures.
+// All services that think for us. What waits stands on the frame, and on the sheet each service with its own figures.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AiOverview } from '../../../../shared/console/ai-actions.ts';
@@ -32,7 +32,7 @@ const intro = (page: Page, { issues = [], notice }: AiOverview): TemplateResult 
     [...(notice ? [notice] : []), ...issues].map((issue) => html`<p class="issue">${issue}</p>`),
   )}</div>`;
 
-/** One below the other, as they came. */
+/** All panels, one below the other. Workers keep the order in which the server sends them. */
 export const parts = (page: Page, overview: AiOverview): TemplateResult => {
   const { workers = [], credentials, accounting } = overview;
   return sheet(

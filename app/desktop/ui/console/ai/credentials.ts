@@ -11,7 +11,7 @@ import { credentialConfigure } from './edit-credential.ts';
 
 export function credentialOverview(page: Page, credentials: AiOverview['credentials']): unknown {
   if (!credentials) return nothing;
-  // A host may have left the list out.
+  // Hosts outside may leave the list out.
   const slots: readonly ApiCredentialSlot[] | undefined = credentials.slots;
 
   const entry = (slot: ApiCredentialSlot): TemplateResult => {

@@ -1,4 +1,4 @@
-// A key is typed, sent, and gone from here: saved or not.
+// Changes the key of one function. It is typed, sent, and gone from the page, whether it was saved or not.
 import { html, nothing } from 'lit-html';
 import { passwordField } from '../../../../page/kit/password-field.ts';
 import {

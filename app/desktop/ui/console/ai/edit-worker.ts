@@ -24,7 +24,7 @@ async function ask(address: string, refusal: string, options: RequestInit = {}) 
   const reply = fieldsOf(await response.json().catch(() => undefined));
   if (reply.ok === true) return reply;
   const { status } = response;
-  // Nobody opens the door for it: its words stand in the dialogue, as those of any other refusal.
+  // A missing second factor doesn't close the door here: the refusal stands in the dialogue, like any other.
   throw UserError.of(String(reply.error || refusal), status === NEEDS_SECOND_FACTOR ? {} : { status });
 }
 

@@ -1,4 +1,5 @@
-// The names of all source files are long, and hardly ever others: the page keeps them, and tells the server which it has.
+// Loads the page about AI. The names of all source files are long and seldom change: the page keeps them, and tells the
+// server which ones it has.
 import type { AiOverview } from '../../../../shared/console/ai-actions.ts';
 import type { DevelopmentWorker } from '../../../../shared/console/source-jobs-actions.ts';
 import type { Page } from '../page.ts';

@@ -1,4 +1,5 @@
-// What other scripts of the page find of it on the window: its parts, drawn where they ask for them, and its dialogues.
+// What other scripts find on the window: the parts of the page about AI, drawn where they ask for them, and its
+// dialogues.
 import type { AiWorker, ApiCredentialSlot, HelpAssistantOverview } from '../../../../shared/console/ai-actions.ts';
 import { type Kit, rendererOf } from '../hosted-area.ts';
 import { type Page, view } from '../page.ts';
@@ -12,7 +13,7 @@ import { purposeAccounting } from './purposes.ts';
 
 export type AiKit = Kit & { readonly credentialSlots?: readonly ApiCredentialSlot[] };
 
-/** After a change, their host loads what it has given anew. */
+/** Draws a part that its host has the data for. After a change, the host loads them anew. */
 export function draw<Given>(element: HTMLElement, given: Given, kit: AiKit, part: (page: Page) => unknown): void {
   const load = async () => {
     await kit.refresh?.(true);
@@ -21,7 +22,7 @@ export function draw<Given>(element: HTMLElement, given: Given, kit: AiKit, part
   rendererOf('ai', (page) => view({ load, draw: () => part(page) }))(element, given ?? {}, kit);
 }
 
-/** For dialogues that no page of ours has opened. */
+/** The page that a dialogue needs, where a host opens it outside of any page. */
 export function pageOf(kit: AiKit): Page {
   let found: Page | undefined;
   draw(document.createElement('div'), {}, kit, (page) => {

@@ -2,9 +2,9 @@
 import { html, type TemplateResult } from 'lit-html';
 import { isNumber, number } from '../../../../shared/console/formats.ts';
 
-/** What nobody counted reads 0. */
+/** A number as text; 0 where nobody counted. */
 export const count = (value: unknown): string => number(isNumber(value) ? value : 0);
-/** What wasn't measured says so. */
+/** A number as text, which says so where nothing was measured. */
 export const measured = (value: unknown): string => (isNumber(value) ? number(value) : 'Nicht gemessen');
 
 export const high = (text: string): TemplateResult => html`<span class="high">${text}</span>`;

@@ -13,7 +13,7 @@ import { count } from './words.ts';
 
 const ANALYSES: Readonly<Record<string, string>> = { ...JOB_STATES, other: 'Anderer Zustand' };
 
-/** Hosts may send only some of it. */
+/** A worker as hosts outside may send it: only a part of its fields. */
 type PartialWorker = Partial<Omit<AiWorker, 'usage' | 'analyses' | 'health'>> & {
   readonly health?: string;
   readonly usage?: Partial<AiWorker['usage']>;

@@ -1,4 +1,4 @@
-// How the archive calls things, and what of it its reader may see.
+// What the archive calls things, and which of them its reader may see.
 import {
   type ArchiveCard,
   type ArchiveKind,
@@ -38,7 +38,7 @@ type Case = Partial<ArchiveCard['case']> | undefined;
 export const reviewOf = (given: Case): ReviewState => REVIEW_STATES.find((each) => each === given?.status) ?? 'pending';
 export const appealOf = (given: Case): ContentAppealState =>
   CONTENT_APPEAL_STATES.find((each) => each === given?.appeal) ?? 'none';
-/** Its author waits for an answer. */
+/** Whether the author of the deleted thing waits for an answer. */
 export const isWaiting = (given: Case): boolean => ['requested', 'reviewing'].includes(appealOf(given));
 
 export const ERASED = 'Inhalt nach Kontolöschung entfernt';
@@ -49,7 +49,10 @@ export const personText = (person: ArchivePerson | undefined): string =>
 
 export const mayReadChats = (page: Page): boolean => !page.offline && page.may('admin-content-report-chat-detail');
 
-/** Whatever the server sends: nothing that was said in private, and chats only for those whom they concern. */
+/**
+ * Whether a case may be shown, whatever the server sends: nothing that was said in private, and chats only to readers
+ * with a right to them.
+ */
 export function isShown(page: Page, { kind, publicContext }: ArchiveCard): boolean {
   if (!Object.hasOwn(KINDS, kind) || (kind as ArchiveKind) === 'all') return false;
   if (kind !== 'chat') return true;

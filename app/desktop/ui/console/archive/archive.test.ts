@@ -71,7 +71,7 @@ test('a deletion is reviewed, and the thing put back: asked for once, after any 
   const { page, answers, all } = console;
   await page.getByText('Seite 1 · 4 öffentliche Vorgänge').waitFor();
   assert.match((await page.locator('.case').last().textContent()) ?? '', /Wiederhergestellt/);
-  // What is chosen there is what the list shows, also after the next answer.
+  // The list goes on showing what was chosen in the filter, also after the next answer.
   const chosen = page.getByLabel('Prüfstand');
   await chosen.selectOption('reviewing');
   await button(page, 'Anzeigen').click();
@@ -90,7 +90,7 @@ test('a deletion is reviewed, and the thing put back: asked for once, after any 
   const save = button(page, 'Entscheidung speichern');
   await save.click();
   await page.locator('dialog').getByText('Deine Eingaben bleiben erhalten').waitFor();
-  // With what somebody else has saved, one's own words go on.
+  // After a conflict, one's own words stay, beside what somebody else has saved.
   const saved = { status: 'reviewing', appeal: 'reviewing', note: 'Ich frage nach.', decision: '' } as const;
   answers['admin-archive-detail'] = { item: archived('1', { version: 'two', case: saved }) };
   await button(page, 'Aktuellen Stand laden').click();
@@ -163,7 +163,7 @@ test('a file opens on the web alone, and only if it is the one that was asked fo
   }
   answers['admin-archive-file'] = { file };
   await button(page, 'Geschützte Vorschau').click();
-  // Nothing lies there.
+  // The server has no file at this address.
   await page.getByText('Die geschützte Mediendatei ist nicht verfügbar.').waitFor();
   assert.equal(await media.getAttribute('src'), WEB + file.url);
 });

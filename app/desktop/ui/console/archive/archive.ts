@@ -62,7 +62,7 @@ function card(page: Page, item: ArchiveCard): TemplateResult {
 
 type ArchiveFilter = Pick<ArchiveActions['admin-archive']['in'], 'kind' | 'status'>;
 
-/** They outlive a visit of another page. */
+/** The chosen filters and the place in the list outlive a visit of another page. */
 let chosenFilter: ArchiveFilter = { kind: 'all', status: 'all' };
 const pages = cursors();
 
@@ -77,7 +77,7 @@ export const open: Open = (page) => {
     const reply = await pages.placed(
       page.ask('admin-archive', { ...chosenFilter, ...(cursor && { cursor }), limit: ARCHIVE_PAGE }),
     );
-    // They may have lost the right meanwhile.
+    // The reader may have lost the right meanwhile.
     refuseUnread();
     if (!Array.isArray(reply.items) || reply.privateMessagesIncluded !== false) {
       throw UserError.of('Der öffentliche Archivbereich wurde nicht bestätigt.');

@@ -34,7 +34,7 @@ type ShownFile = Pick<ArchivedFile, 'mime' | 'url' | 'size' | 'name'>;
 
 export interface Media {
   list(item: ArchiveItem): TemplateResult | typeof nothing;
-  /** What was opened so far. */
+  /** Forgets the files that were opened so far. */
   forget(): void;
 }
 

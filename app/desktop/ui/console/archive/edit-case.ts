@@ -17,7 +17,7 @@ const noteField = (name: string, label: string, value = '') =>
 
 export const editCase = (page: Page, item: ArchiveItem, afterChange: () => Promise<unknown>): Edit => {
   const { id } = item;
-  /** Somebody else may have saved it since this was opened. */
+  /** What the server has saved of the case: after a conflict, somebody else's state. */
   let { version, case: reviewed } = item;
   let overtaken = false;
   const standing = () =>
@@ -51,7 +51,7 @@ export const editCase = (page: Page, item: ArchiveItem, afterChange: () => Promi
       async run() {
         ({ version, case: reviewed } = (await page.ask('admin-archive-detail', { id })).item);
         overtaken = true;
-        // Anyone who agrees with it only closes this, and is back at the case.
+        // Anyone who agrees with the new state only closes this dialogue, and finds the case behind it up to date.
         void afterChange();
         return true;
       },

@@ -64,7 +64,7 @@ function caseDetails(page: Page, item: ArchiveItem, media: Media): TemplateResul
 
 export function openCase(page: Page, id: string): Reading {
   const media = createMedia(page, () => dialog);
-  /** After a change: the case first, then the list. */
+  /** Loads the case after a change, and then the list. */
   const reloadCaseAndList = async () => {
     await dialog.reload();
     await page.refresh();

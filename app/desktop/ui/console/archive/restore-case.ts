@@ -1,4 +1,4 @@
-// Puts a deleted thing back: asked for once. After any failure, only the case tells what holds.
+// Puts a deleted thing back. That is asked for only once: after any failure, only the case tells what holds.
 import { html, nothing } from 'lit-html';
 import { newId } from '../../../../page/new-id.ts';
 import { beginningOf } from '../../../../shared/clean-text.ts';
@@ -8,7 +8,7 @@ import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
 import { CONFLICT } from './archive-words.ts';
 
-/** What stands for a missing title. */
+/** How many letters of the text stand in place of a missing title. */
 const BEGINNING = 160;
 const ONCE = 'Es wird nichts automatisch wiederholt. Prüfe den aktuellen Vorgang.';
 
