@@ -1,8 +1,8 @@
-// What others may ask the pages about money, before one of them is open.
+// What other scripts may ask about money before one of its pages is open.
 import type { BillingDocument, BillingSegment } from '../../../../shared/console/billing-actions.ts';
 import { money as format, timeText } from '../../../../shared/formats.ts';
 
-/** The pages, and what each is about. */
+/** What each of the pages is about. */
 export const segments: Readonly<Record<string, BillingSegment>> = {
   memberships: 'private',
   'company-billing': 'organizations',
@@ -10,7 +10,7 @@ export const segments: Readonly<Record<string, BillingSegment>> = {
   payments: 'providers',
 };
 
-/** A document has the same day here, on itself and in the bookkeeper's file. */
+/** A document's day: the same one on the document itself and in the bookkeeper's file. */
 export const dateOf = ({ created }: Pick<BillingDocument, 'created'>): string =>
   timeText(created * 1000, 'invoiceTime');
 

@@ -200,7 +200,7 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
       'admin-billing-cancel-subscription': () => {
         console.answers['admin-billing'] = {
           ...OVERVIEW,
-          // Somebody has become a member meanwhile.
+          // Somebody has become a member meanwhile, and stands before the contract.
           subscriptions: [contract('f', 'lars'), contract('a', 'renate.k', { cancelAtPeriodEnd: true })],
         };
         return {};
@@ -210,7 +210,7 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   t.after(console.close);
   const { page, asked } = console;
   const count = (action: string) => asked.filter(([name]) => name === action).length;
-  // Each stands there once, or waiting for it fails.
+  // Each button stands there only once, or waiting for it fails.
   await page.getByRole('button', { name: 'Erstattung prüfen' }).waitFor();
   await page.getByRole('button', { name: 'Konfliktabschluss beim Anbieter prüfen' }).waitFor();
   await page.getByText('Buchungsdaten exportieren').click();
@@ -218,7 +218,7 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   await page.fill('#billing-export-to', '2026-08-09');
   await press(console, 'CSV für Buchhaltung erstellen');
   await page.getByText('Das Enddatum muss nach dem Anfang liegen.').waitFor();
-  // A day that isn't whole has no value, and without one the file would go on until today; the year 26 is long ago.
+  // An incomplete day has no value, and without one the file would go on until today; the year 26 is long ago.
   await page.press('#billing-export-to', 'Backspace');
   await press(console, 'CSV für Buchhaltung erstellen');
   await page.getByText('Bitte prüfen: Bis (einschließlich)').waitFor();
@@ -232,7 +232,7 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   const link = page.getByRole('link', { name: 'CSV herunterladen' });
   assert.equal(await link.getAttribute('download'), 'Buchungen_M_rz.csv');
 
-  // What it found stays, before the line of the load that follows.
+  // What the comparison found stays, before the line of the load that follows.
   await press(console, 'Stripe jetzt abgleichen');
   await page
     .getByText(/^Anbieterabgleich: 100 Datensätze bestätigt · weitere Seiten .* Zuletzt aktualisiert/)
@@ -257,11 +257,11 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   const able = async (wanted: string) =>
     until(async () => `${await end.isEnabled()} ${await done.isEnabled()}` === wanted);
   await able('false false');
-  // He has ended it himself, a month after he wrote.
+  // The member has ended the contract himself, a month after he wrote.
   const warning = page.getByText('Nach dem Eingang der Kündigung wurde weiter abgebucht');
   await warning.waitFor();
   const chosen = page.getByLabel('Mitgliedschaftsvertrag zuordnen');
-  // Nobody ends a neighbour's by mistake.
+  // The member's own contracts come first, so that nobody ends a neighbour's by mistake.
   assert.match((await chosen.locator('option').nth(1).textContent()) ?? '', /^tomek/);
   await chosen.selectOption(id('a'));
   await able('true false');
@@ -273,7 +273,7 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   await page.keyboard.press('Escape');
   await able('false true');
   assert.equal(await chosen.inputValue(), id('a'));
-  // Another operator has had it open, too.
+  // Another operator has changed the same request meanwhile.
   console.answers['admin-billing-cancellation'] = { ok: false, status: 409, error: 'Inzwischen geändert.' };
   await done.click();
   const reload = page.locator('dialog').getByRole('button', { name: 'Aktuellen Stand laden' });
@@ -289,7 +289,7 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
     ],
   );
 
-  // Its member goes on paying, and that is said before a joke is closed, or another contract stands for it.
+  // The member goes on paying: that is said before the request is closed without a contract, or with another one.
   const again = [contract('8', 'tomek', { user: id('2') }), ...(OVERVIEW.subscriptions ?? [])];
   console.answers['admin-billing'] = { ...OVERVIEW, subscriptions: again };
   await press(console, 'Alles aktualisieren');
@@ -337,7 +337,7 @@ test('keys go one way, links begin with https, and settings are sent as they wer
 
   const linked = { supportPayments: { revision: 3, links: { Stripe: '', PayPal: 'https://p.example' } } };
   console.answers['admin-billing-provider'] = linked;
-  // The page loads anew meanwhile: its answer is older than the links. It may also do so by itself, at any time.
+  // The page loads anew meanwhile, and that answer is older than the links. It may also load by itself, at any time.
   const old = Promise.withResolvers<object>();
   const grown = { ...OVERVIEW, counts: { ...OVERVIEW.counts, paidPrivate: 4710 } };
   const isAsked = new Promise<void>((asks) => {
@@ -361,7 +361,7 @@ test('keys go one way, links begin with https, and settings are sent as they wer
   await page.getByText('4710').waitFor();
   await link.waitFor();
 
-  // Somebody else was faster: their state is loaded, and what was chosen here is set in it again.
+  // Somebody else was faster: their settings are loaded, and what was chosen here is set in them again.
   const edit = () => press(console, 'Tarif, Rechnungssteller & Freigaben einstellen');
   await edit();
   await page.getByLabel('Höchstens enthaltene Vertreter').fill('8');
@@ -383,12 +383,12 @@ test('keys go one way, links begin with https, and settings are sent as they wer
   await page.getByLabel('Höchstens enthaltene Vertreter').fill('11');
   await press(console, 'Einstellungen speichern');
   await page.getByText(/Höchstens enthaltene Vertreter: eine ganze Zahl/).waitFor();
-  // A browser in English reads "1.000" as 1.
+  // A number field in an English browser would read "1.000" as 1.
   await page.getByLabel('Höchstens enthaltene Vertreter').fill('1.000');
   await press(console, 'Einstellungen speichern');
   await page.getByText(/eine ganze Zahl ohne Punkt/).waitFor();
   await page.getByLabel('Höchstens enthaltene Vertreter').fill('9');
-  // What was refused before still stands among the requests.
+  // The refused request still stands among those that were sent.
   console.asked.length = 0;
   await press(console, 'Einstellungen speichern');
   const { revision, settings } = (await sent(console, 'admin-billing-settings')) as never as {
@@ -489,7 +489,7 @@ test('institutions are found, read and checked, and their plan is set', async (t
   await press(console, 'Unternehmenstarif & Registrierung einstellen');
   const cap = page.getByLabel(/^Deckel der monatlichen/);
   await cap.fill('250000');
-  // Whoever goes on to the button with the wheel changes no price on their way.
+  // Whoever scrolls on to the button changes no price on their way.
   await cap.hover();
   await page.mouse.wheel(0, 120);
   await press(console, 'Unternehmenstarif speichern');

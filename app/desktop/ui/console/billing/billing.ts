@@ -48,7 +48,10 @@ const TABS: readonly (readonly [page: ConsolePage, label: string])[] = [
   ['payments', 'Zahlungsanbieter'],
 ];
 
-/** Anyone who looks for an older one would think that it was never there. */
+/**
+ * Whether a list is as long as the server sends it: anyone who looks for an older entry would think that it was never
+ * there.
+ */
 const isCut = ({ identities, subscriptions, orders, invoices, cancellations }: BillingOverview) =>
   [identities, subscriptions, orders, invoices, cancellations].some((list = []) => list.length >= BILLING_LISTED);
 const CUT = `Lange Listen zeigen hier ${BILLING_LISTED} Einträge: zuerst, was auf jemanden wartet, dann die neuesten. Ältere Belege stehen im Export der Buchhaltung.`;
@@ -73,7 +76,7 @@ export const open: Open = (page) => {
       page.redraw();
     },
   };
-  /** Newer than the last load. */
+  /** Parts that answers to changes brought: they are newer than the last load. */
   let newerParts: Partial<BillingOverview> = {};
 
   const parts: Readonly<Record<BillingSegment, () => unknown>> = {
@@ -97,7 +100,7 @@ export const open: Open = (page) => {
       const partsAtStart = newerParts;
       try {
         const found = await page.ask('admin-billing', { segment });
-        // What was taken since it was asked may be missing in it.
+        // A part that came after the question may be missing in its answer.
         if (newerParts === partsAtStart) newerParts = {};
         failure = '';
         return found;

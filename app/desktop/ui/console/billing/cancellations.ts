@@ -24,7 +24,7 @@ const TITLES: Readonly<Record<string, string>> = {
   'payment-dispute': 'Zahlungskonflikt beim Anbieter',
   'partial-refund': 'Teilrückzahlung prüfen',
 };
-/** As Stripe names its disputes. */
+/** The ids that Stripe gives to disputes. */
 const DISPUTE = /^dp_[A-Za-z0-9]+$/;
 
 function event({ page }: Desk, item: PaymentAttentionItem): TemplateResult {
@@ -78,7 +78,7 @@ const nameOf = ({ id, user, username, organization, organizationName, provider, 
 function handle(desk: Desk, request: CancellationRequest): Edit {
   const { page } = desk;
   const { id, user, name, email, reference, requested_date, reason, created } = request;
-  /** As the dialogue shows it. */
+  /** The request's state as the dialogue shows it. */
   let { status } = request;
   const catchUp = (edit: Edit) => {
     status = desk.now.cancellations?.find((each) => each.id === id)?.status;
@@ -88,13 +88,19 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
   /** The contracts of the member who asked come first: among hundreds, it is easy to end a neighbour's. */
   const isOwn = (each: MembershipContract) => Number(user !== undefined && each.user === user);
   const contracts = () => (desk.now.subscriptions ?? []).toSorted((one, other) => isOwn(other) - isOwn(one));
-  /** As the page knows it now: it may have ended since the dialogue was opened. */
+  /** The chosen contract as the page knows it now: it may have ended since the dialogue was opened. */
   const contract = () => desk.now.subscriptions?.find((each) => each.id === contractId);
 
-  /** Of the member who asked: closed without it, or with an older one that has ended, they go on paying. */
+  /**
+   * Another contract of the member who asked, which goes on: if the request is closed without ending it, they go on
+   * paying.
+   */
   const renewing = () => contracts().find((each) => isOwn(each) && !isEnded(each) && each.id !== contractId);
 
-  /** Whoever ended it, and where: the member has paid for months that they didn't want any more. */
+  /**
+   * Warns that the member was charged after their request, whoever has ended the contract: they have paid for months
+   * that they didn't want any more.
+   */
   function chargedSince(): TemplateResult | typeof nothing {
     if (status === 'completed') return nothing;
     const isConcerned = (each: MembershipContract) => (contractId ? each.id === contractId : isOwn(each));
@@ -119,7 +125,7 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
     const found = contract();
     if (!found) return void page.failed(UserError.of('Bitte zuerst den konkreten Vertrag auswählen.'));
     const { signal } = endRenewal(desk, found, id);
-    // Some leave it by its cross, and the contract has ended all the same.
+    // Some people leave that dialogue by its cross, and the contract has ended all the same.
     signal.addEventListener('abort', () => catchUp(edit));
   }
 
@@ -209,7 +215,7 @@ export function cancellations(desk: Desk): TemplateResult {
   });
   const retryMail = (id: string) =>
     press(page, async () => {
-      // Also one that fails again is counted.
+      // The page loads after a failure, too: failed attempts are counted.
       await page.ask('admin-billing-mail-retry', { id }).finally(page.refresh);
     });
   return panel(

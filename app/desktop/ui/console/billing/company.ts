@@ -35,7 +35,7 @@ const TARIFF = {
 
 type Institutions = OrganizationsActions['admin-organizations']['out'];
 
-/** Gives what opens it with the newest state. */
+/** Loads the newest settings, and gives a function that opens the dialogue with them. */
 async function loadTariff(page: Page): Promise<() => Edit> {
   const found = await page.ask('admin-organizations', {});
   const { pendingRelease, pendingMessage } = found;

@@ -1,4 +1,5 @@
-// What people pay for every month, and what they have ordered. Here its renewal ends, and an unclear order is cleared up.
+// What people pay for every month, and what they have ordered. Here the renewal of a contract ends, and an unclear
+// order is cleared up.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import {
   type BillingOrder,
@@ -17,15 +18,15 @@ import { money, segments } from './amounts.ts';
 import { contractState, type Desk, deed, detail, modeName, orderState, providerName } from './desk.ts';
 
 const isTrue = (value: unknown) => value === true || value === 1 || value === '1';
-/** It isn't renewed any more. */
+/** Whether the contract isn't renewed any more. */
 export const isEnded = ({ cancelAtPeriodEnd, cancel_end }: MembershipContract): boolean =>
   isTrue(cancelAtPeriodEnd) || isTrue(cancel_end);
-/** As its member reads it. */
+/** How the contract has ended, in the words that its member reads. */
 const endOf = ({ status }: MembershipContract) =>
   status === 'refunded' ? contractState(status) : 'Verlängerung beendet';
 const loudMode = (mode: string) => (mode === 'live' ? 'PRODUKTIV' : 'TEST');
 
-/** `requestId`: the cancellation that it follows. */
+/** Ends a contract's renewal. `requestId` is the member's cancellation, where there is one. */
 export function endRenewal({ page }: Desk, contract: MembershipContract, requestId?: string): Edit {
   const { id, user, username, organization, organizationName, provider, mode, status, paidUntil, period_end } =
     contract;

@@ -7,11 +7,11 @@ import type { Page } from '../page.ts';
 
 export interface Desk {
   readonly page: Page;
-  /** What the page shows now: it may be newer than what a dialogue was opened with. */
+  /** What the page shows now, which may be newer than what a dialogue was opened with. */
   readonly now: BillingOverview;
-  /** Stands before the line that tells how fresh the page is. */
+  /** Shows a text before the line that tells how fresh the page is. */
   say(text: string): void;
-  /** What an answer brought, without another question. */
+  /** Takes what an answer to a change brought, without another question. */
   take(changes: Partial<BillingOverview>): void;
 }
 
@@ -64,12 +64,12 @@ export const eventState = named({
   refund: 'Rückzahlung',
 });
 
-/** `test` alone is real money nowhere. */
+/** What a provider's mode is called. No real money flows in a test. */
 export const modeName = (mode: string | undefined): string => (mode === 'live' ? 'Produktiv' : 'TEST');
 
 export const detail = (title: string, content: unknown, open = false): TemplateResult =>
   fold(`billing-detail-${title.replace(/ · \d+/g, '')}`, title, content, open);
 
-/** Of several in a list, only what waits has an edge. */
+/** A button in a row. Where a list has several, only those that wait for somebody have an edge (`line`). */
 export const deed = (words: string, press: () => unknown, look: 'line' | 'quiet' = 'line'): TemplateResult =>
   html`<button type="button" class="btn ${look} small" @click=${press}>${words}</button>`;

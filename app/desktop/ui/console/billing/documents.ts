@@ -56,7 +56,7 @@ function refund(page: Page, document: BillingDocument, ledger: string): void {
   });
 }
 
-/** Once for each view: it keeps the file that was made last. */
+/** Makes the panel with all documents, once for each view: it keeps the file that was made last. */
 export function createDocuments(page: Page): (desk: Desk) => TemplateResult {
   const bookings = createExport(page);
   const mayRefund = () => page.may('admin-billing-refund');

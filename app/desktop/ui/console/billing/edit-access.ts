@@ -24,14 +24,14 @@ const PAYPAL = {
   webhookId: 'Webhook-ID',
   planId: 'Plan-ID für 1,38-Euro-Mitgliedschaft',
 };
-const OTHERS = {
+const STRIPE = {
   secretKey: 'Geheimer API-Schlüssel',
   webhookSecret: 'Signaturgeheimnis · Zahlungen',
   identityWebhookSecret: 'Signaturgeheimnis · Identitätsprüfung (optional)',
   paymentMethodConfiguration: 'Zahlungsartenkonfiguration (optional)',
 };
 
-/** Such a console only shows: nothing is kept from there. */
+/** Whether this console is a preview: it only shows, and saves nothing. */
 export const isPreview = ({ now }: Desk): boolean => host.preview || now.configurationContext === 'preview';
 
 function stateIn(provider: PaymentProviderEntry, mode: Mode): ProviderModeState | undefined {
@@ -54,7 +54,7 @@ export function editAccess(desk: Desk, provider: PaymentProviderEntry): void {
   const { id, name, activeRevision = 0 } = provider;
   const heading = `${name || id} · geschützter Zugang`;
   if (page.role !== 'owner' || isPreview(desk)) return void pointToMain(desk, heading);
-  const keys = id === 'paypal' ? PAYPAL : OTHERS;
+  const keys = id === 'paypal' ? PAYPAL : STRIPE;
   let mode: Mode = provider.mode ?? 'test';
   let unknown = false;
 

@@ -25,7 +25,7 @@ const flag = (label: string) => ({ label, type: 'boolean' });
 const textSetting = (label: string, max: number) => ({ label, type: 'text', max });
 const address = (label: string) => ({ label, type: 'url', max: ADDRESS_LENGTH });
 const years = (label: string, min: number) => ({ label, type: 'number', min, max: 100 });
-/** They are sent back as shown. */
+/** A price that nobody can change here: it is shown, and sent back as it is. */
 const fixed = (label: string) => ({ label, type: 'number', readOnly: true });
 
 const OFFERS = {
@@ -69,7 +69,7 @@ const KEPT = {
   retentionLetterYears: years('Geschäftsbriefe · Jahre', RETENTION.retentionLetterYears),
 };
 
-/** What a record shows that never had them. */
+/** Settings for records from before a setting existed. */
 const USUAL = {
   personalMonthlyCents: MEMBERSHIP_PRICE,
   companySeatStepCents: SEAT_STEP,
@@ -86,7 +86,7 @@ const countriesIn = (typed: string) =>
     .map((code) => code.trim().toUpperCase())
     .filter(Boolean);
 
-/** Typed words lose the space around them. */
+/** The typed values, without the space around words. */
 const typedIn = (specs: FieldSpecs, data: FormData) =>
   Object.fromEntries(
     Object.entries(valuesIn(specs, data)).map(([name, value]) => [

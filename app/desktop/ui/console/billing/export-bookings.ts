@@ -1,4 +1,4 @@
-// The bookings of some days as a file. It stays there while the page is open, whatever is loaded meanwhile.
+// Makes a file with the bookings of some days. It stays there while the page is open, whatever is loaded meanwhile.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { complaint } from '../../../../page/kit/sending.ts';
 import type { BillingActions } from '../../../../shared/console/billing-actions.ts';
@@ -15,7 +15,7 @@ const SEGMENTS: Readonly<Record<ExportRequest['segment'], string>> = {
   organizations: 'Nur Unternehmen',
 };
 const MARK = '\uFEFF';
-/** Whoever types the year with two digits gets one long ago. */
+/** The earliest day that can be chosen: whoever types the year with two digits gets one long ago. */
 const EARLIEST = '2000-01-01';
 
 interface MadeFile {
@@ -47,7 +47,7 @@ export function createExport(page: Page): () => TemplateResult {
     const form = event.currentTarget as HTMLFormElement;
     const data = new FormData(form);
     const [from, to] = [String(data.get('from')), String(data.get('to'))];
-    // A day that doesn't exist is sent as none, and the file would have all bookings on that side.
+    // A day that doesn't exist has no value, and without one the file would have all bookings on that side.
     const wrong = form.querySelector<HTMLInputElement>('input:invalid');
     failure = wrong ? complaint(wrong) : from && to && from > to ? 'Das Enddatum muss nach dem Anfang liegen.' : '';
     if (failure) return page.redraw();
@@ -73,7 +73,7 @@ export function createExport(page: Page): () => TemplateResult {
     html`<label class="field"><span>${label}</span><input class="input" type="date" min=${EARLIEST} id="billing-export-${name}"
       name=${name} .defaultValue=${value}></label>`;
   const link = () =>
-    // Other days may be chosen above it by now.
+    // The file is named, since other days may be chosen above it by now.
     file
       ? html`<a class="link" href=${file.address} download=${file.name}>CSV herunterladen</a> <small class="muted">${file.name}</small>`
       : nothing;

@@ -27,7 +27,7 @@ const WORDS = {
   reference: { label: 'Nachweisreferenz', type: 'text', max: REFERENCE_LENGTH, required: true, wide: true },
   reason: { label: 'Begründung ohne Dokumentinhalte', type: 'lines', max: IDENTITY_REASON_LENGTH },
 } as const;
-/** They wait for nobody any more. */
+/** States of checks that wait for nobody any more, with their signs. */
 const DONE: Readonly<Record<string, 'online' | 'unknown'>> = {
   verified: 'online',
   rejected: 'unknown',

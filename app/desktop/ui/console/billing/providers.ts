@@ -14,7 +14,7 @@ import { badge, sign } from '../blocks/signs.ts';
 import { type Desk, deed } from './desk.ts';
 import { editAccess, isPreview } from './edit-access.ts';
 
-/** Both dialogues are the owner's alone. */
+/** Whether the reader may change providers and links: only the owner may. */
 const mayConfigure = ({ page, now }: Desk) =>
   page.role === 'owner' && now.canConfigure !== false && page.may('admin-billing-provider');
 

@@ -1,4 +1,4 @@
-// What the providers themselves say of the bookings. Nobody here knows what a bank has.
+// What the providers themselves say of the bookings. What a bank account holds is known to nobody here.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { PaymentProviderEntry, Provider } from '../../../../shared/console/billing-actions.ts';
 import { toTheMinute } from '../../../../shared/console/formats.ts';
