@@ -104,10 +104,11 @@ test('pressed again after a lost answer, and however late, it is there once, wit
   }
 });
 
-test('after an update that is taken back, the server from before still notes what was made', async () => {
+test('after an update that is taken back, the server from before still notes what was made and said', async () => {
   const { accounts, database, levels } = openAlone<keyof ServerActions>(openLayers);
   const mira = await layAccount({ accounts, levels }, 'Mira');
   // The server from before an update knows of three columns.
   database.prepare('INSERT OR REPLACE INTO made_before VALUES (?, ?, ?)').run(mira.id, id('1'), 'made');
   assert.equal(openIdempotencyKeys(database).by(mira.id, id('1')), 'made');
+  database.prepare(`INSERT INTO chat_messages VALUES (${Array(11).fill("'x'").join()})`).run();
 });

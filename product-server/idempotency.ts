@@ -18,6 +18,8 @@ const STEPS = [
     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, request TEXT NOT NULL, said TEXT NOT NULL,
     PRIMARY KEY (account, request)
   ) WITHOUT ROWID;`,
+  // Conversations look up which request made a message, and tell its author.
+  'CREATE INDEX made_before_made ON made_before (made, account)',
 ];
 
 export const migrateIdempotencyKeys = (database: DatabaseSync): void => migrate(database, 'made-before', STEPS);

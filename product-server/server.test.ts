@@ -11,7 +11,7 @@ import tls from 'node:tls';
 import { chatsFor } from '../app/shared/addresses/urls.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import type { ChatReply } from '../app/shared/chat/chat-exchange.ts';
-import type { ServerMessage } from '../app/shared/chat/chat-protocol.ts';
+import type { ChatMessage, ServerMessage } from '../app/shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../app/shared/chat/global-room.ts';
 import { createFetch, type Fetch, HttpError, jsonOf } from '../platform/network/client.ts';
 import { temporary } from '../tests/temporary.ts';
@@ -120,6 +120,21 @@ test('a message whose answer was lost stands there once, however often its autho
   await jonas.say(message);
   const said = jonas.heard.filter((event) => event.type === 'message' && event.message.text === 'Ja!');
   assert.equal(said.length, 3);
+
+  // Their author's apps know their own words by the request, as they come and later in the history.
+  await mira.call('poll');
+  await mira.say({ type: 'history', room: page });
+  const idsOf = (messages: readonly ChatMessage[]) =>
+    messages.flatMap(({ text, requestId }) => (text === 'Ja!' ? [requestId?.[0]] : []));
+  const asHeard = mira.heard.flatMap((event) => (event.type === 'message' ? event.message : []));
+  const asKept = mira.heard.flatMap((event) => (event.type === 'history' && event.backlog ? event.messages : []));
+  assert.deepEqual(
+    [idsOf(asHeard), idsOf(asKept)],
+    [
+      ['c', 'd', undefined],
+      ['c', 'd', undefined],
+    ],
+  );
 });
 
 test('what a lost answer carried comes again', async () => {

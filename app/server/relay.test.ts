@@ -115,6 +115,29 @@ test('what one writes reaches all who are in the room, and is there for those wh
   assert.deepEqual([...relay.rooms.keys()], [A], 'a room that nobody needs is gone');
 });
 
+test('pressed again after a lost answer, a message stands there once, also over another connection', async () => {
+  const relay = await start();
+  const requestId = 'a'.repeat(32);
+  const message = { type: 'chat', room: A, text: 'Ja!', requestId };
+  const before = await connect(relay);
+  before.send({ type: 'sync', rooms: [A] }, message);
+  await before.next('message');
+  before.socket.close();
+  const now = await connect(relay);
+  now.send(
+    { type: 'sync', rooms: [A] },
+    message,
+    { ...message, requestId: 'b'.repeat(32) },
+    { type: 'history', room: A },
+  );
+  await now.next('message');
+  const { messages } = await now.next('history');
+  assert.deepEqual(
+    (messages as Message[]).map((each) => each.requestId),
+    [requestId, 'b'.repeat(32)],
+  );
+});
+
 test('a connection is refused before it can say anything', async () => {
   const relay = await start({ token: 'schlüssel', maxClients: 32 });
   const ask = async (path: string, headers: http.OutgoingHttpHeaders, localAddress = '127.0.0.1') => {

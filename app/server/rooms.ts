@@ -20,6 +20,8 @@ export interface Rooms {
   readonly all: ReadonlyMap<string, Room>;
   join(id: string, member: Member): void;
   leave(room: Room, member: Member): void;
+  /** Whether this request has brought one of the room's messages. */
+  has(room: Room, requestId: string): boolean;
   /** Keeps a message and sends it to all members. */
   say(room: Room, message: ChatMessage): void;
   /** A room's history as a message. */
@@ -66,6 +68,8 @@ export function createRooms(maxRooms: number, fanOut: FanOut): Rooms {
       else if (room.messages.length === 0) all.delete(room.id);
       else empty.add(room);
     },
+    // The id stands last in the JSON. A text can't imitate it: quotation marks are escaped there.
+    has: (room, requestId) => room.messages.some((json) => json.endsWith(`,"requestId":"${requestId}"}`)),
     say(room, message) {
       const json = JSON.stringify(message);
       const oldest = room.messages.length === KEPT_MESSAGES ? room.messages[0] : undefined;

@@ -7,7 +7,7 @@ import type { ChatMessage } from './chat/chat-protocol.ts';
 import type { ChatSoundPreferences } from './chat/chat-sounds.ts';
 import type { LayerViewState } from './layers/layer-state.ts';
 import type { ConfirmedMessage } from './support/confirmed-messages.ts';
-import type { SendingState } from './workspace/unsent-words.ts';
+import type { SendingState } from './workspace/words-draft.ts';
 import type { LayerTarget, WorkspaceRecord } from './workspace/workspace.ts';
 
 /** A room of the catalogue, as the user's pages give it. */

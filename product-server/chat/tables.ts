@@ -30,6 +30,11 @@ const STEPS = [
     DELETE FROM representatives WHERE status = 'invited' AND account IN (substr(new.owner, 3), substr(new.target, 3))
       AND (SELECT owner FROM institutions WHERE id = institution) IN (substr(new.owner, 3), substr(new.target, 3));
   END;`,
+  `-- Which request brought a message: by that, its author's apps know it again. It has a table of its own because, after
+  -- an update that is taken back, the server from before writes only the columns that it knows.
+  CREATE TABLE chat_requests (
+    message TEXT PRIMARY KEY REFERENCES chat_messages ON DELETE CASCADE, request TEXT NOT NULL
+  ) WITHOUT ROWID;`,
 ];
 
 export const migrateChat = (database: DatabaseSync): void => migrate(database, 'chat', STEPS);

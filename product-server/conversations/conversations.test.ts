@@ -48,9 +48,13 @@ test('two people have one private conversation, and the other hears of it with i
   );
   assert.equal((await jonas.page(conversation, { headRevision: page.headRevision })).notModified, true);
   // This message comes after what Jonas was given.
-  await mira.say(conversation, 'Noch etwas');
+  const requestId = 'a'.repeat(32);
+  await mira.ask('message-send', { conversation, body: 'Noch etwas', files: [], requestId });
   await jonas.ask('conversation-read', { conversation });
   assert.equal((await jonas.all())[0]?.unread, 1);
+  // Its author's apps know it by the request that brought it.
+  const lastOf = async (reader: typeof mira) => (await reader.page(conversation)).items?.at(-1);
+  assert.deepEqual([(await lastOf(mira))?.requestId, (await lastOf(jonas))?.requestId], [requestId, undefined]);
   const { unread, unreadInLayers } = await jonas.ask('notifications');
   assert.deepEqual([unread, unreadInLayers], [1, 0]);
 

@@ -42,8 +42,9 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
   const madeBefore = openIdempotencyKeys(database);
 
   const page = database.prepare(
-    `SELECT message.*, username FROM conversation_messages AS message LEFT JOIN accounts ON accounts.id = author
-      WHERE conversation = ? AND sequence > ?2 - ${MESSAGE_PAGE} AND sequence <= ?2 ORDER BY sequence`,
+    `SELECT message.*, username, (SELECT request FROM made_before WHERE made = message.id AND account = ?3) AS request
+      FROM conversation_messages AS message LEFT JOIN accounts ON accounts.id = author
+      WHERE conversation = ?1 AND sequence > ?2 - ${MESSAGE_PAGE} AND sequence <= ?2 ORDER BY sequence`,
   );
   const filesOf = database.prepare('SELECT * FROM layer_files WHERE message = ? ORDER BY number');
   /** The files of a whole page are found at once: an open conversation is asked about again and again. */
@@ -85,7 +86,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
     const silenced = type === 'group' ? rights.silenced(reader) : new Set<string>();
     const marksOf = remember(membership.badges.of);
     const files = Map.groupBy(filesOfPage.all(id, last), ({ message }) => message);
-    return page.all(id, last).map((row) => {
+    return page.all(id, last, reader).map((row) => {
       const isHeard = row.author !== null && !silenced.has(String(row.author));
       return {
         id: String(row.id),
@@ -99,6 +100,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
         files: isHeard ? (files.get(row.id ?? null) ?? []).map(mediaFileIn) : [],
         deleted: !isHeard,
         canDelete: row.author === reader,
+        ...(row.request === null ? {} : { requestId: String(row.request) }),
       };
     });
   }

@@ -188,29 +188,6 @@ test('a socket that stays silent has taken the words only if somebody is still t
   assert.equal(await lost.answer, 'UserError: Der Chat ist gerade nicht verbunden.');
 });
 
-test('words whose answer was lost go out as the same message, until they stand there', async () => {
-  const { link, sockets } = open();
-  const [socket] = sockets;
-  assert.ok(socket);
-  socket.emit('open');
-  socket.say({ type: 'welcome', id: 'me' });
-  const write = () => link.send({ type: 'chat', room: ROOM, text: 'Ja' }).catch(() => {});
-  socket.refuse = true;
-  await write();
-  socket.refuse = false;
-  const again = write();
-  await settled();
-  socket.say({ type: 'error', message: 'Bitte kurz warten.' });
-  await again;
-  const messages = [{ id: ID, room: ROOM, sender: 'me', name: '', text: 'Ja', at: 1 }];
-  socket.say({ type: 'history', room: ROOM, messages });
-  void write();
-  await settled();
-  const ids = socket.sent.filter(({ type }) => type === 'chat').map(({ requestId }) => requestId);
-  assert.equal(ids.length, 2);
-  assert.notEqual(ids[0], ids[1], 'said anew');
-});
-
 test('a complaint of the server is forgotten with the next message that stands', () => {
   const { link, sockets, errors } = open();
   const [socket] = sockets;

@@ -72,12 +72,6 @@ export class MessageStore {
     return !this.isOwn(sender) && !this.isOwn(accountId) && !this.#blocked.has(peerOf(message));
   }
 
-  /** How often the user has said this there. */
-  standing(room: string, text: string): number {
-    const isOwnMessage = ({ sender, accountId = '' }: ChatMessage) => this.isOwn(sender) || this.isOwn(accountId);
-    return this.messages.get(room)?.filter((message) => message.text === text && isOwnMessage(message)).length ?? 0;
-  }
-
   /** There is something to read in the room. */
   hasWords(room: string): boolean {
     return this.messages.get(room)?.some((message) => !this.#blocked.has(peerOf(message))) ?? false;

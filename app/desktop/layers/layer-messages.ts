@@ -68,7 +68,8 @@ export function createLayerMessages(
         const { room, text } = fieldsOf(value);
         // Somebody went to another site while they were typing.
         if (room !== id) throw new UserError('Die Webseite wurde gewechselt. Bitte erneut senden.');
-        await chat.link.send({ type: 'chat', room: id, text: checkedText(text).trim(), context: { url } });
+        const words = { text: checkedText(text).trim(), ...requestIn(value) };
+        await chat.link.send({ type: 'chat', room: id, ...words, context: { url } });
         return { ok: true as const };
       }),
     ),

@@ -1,7 +1,7 @@
 // A guest writes, and signs in to send it: the words come along.
 import { randomUUID } from 'node:crypto';
 import { isRecord } from '../../shared/is-record.ts';
-import { isNothing, wordsIn } from '../../shared/workspace/unsent-words.ts';
+import { isNothing, wordsIn } from '../../shared/workspace/words-draft.ts';
 import type { DraftVault, WrittenDrafts } from './draft-vault.ts';
 
 export interface DraftsAlong {

@@ -1,7 +1,7 @@
 // What windows send has left their fields, and the window may be gone before the answer is there: closed, moved, or
 // signed out. So a request names its draft, and here the draft follows what becomes of the words.
 //
-//   request('send-message', { text, room, draft: { key, id, value } })     a chat's words: see `unsent-words.ts`
+//   request('send-message', { text, room, draft: { key, id, value } })     a chat's words: see `words-draft.ts`
 //   request('layer-request', { action: 'comment', …, draft: { key } })     an editor's: it has done its work, once it
 //                                                                          is accepted
 import { fieldsOf, isRecord } from '../../shared/is-record.ts';
@@ -10,11 +10,11 @@ import { isServerId } from '../../shared/server-ids.ts';
 import {
   asValue,
   type SendingState,
-  settled,
+  updatedDraft,
   valueWithoutGone,
   type WordsDraft,
   wordsIn,
-} from '../../shared/workspace/unsent-words.ts';
+} from '../../shared/workspace/words-draft.ts';
 import type { CallHandler } from '../windows/gate.ts';
 import { type Failure, type HandlersOf, unchecked } from '../windows/handlers.ts';
 import { createDraftRequests } from './draft-requests.ts';
@@ -192,7 +192,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     }),
     returned() {
       const all = sentOf === profile() ? [...sentDrafts] : [];
-      const now = all.map(([key, draft]) => [key, settled(draft, fateOf)] as const);
+      const now = all.map(([key, draft]) => [key, updatedDraft(draft, fateOf)] as const);
       return new Map(now.filter(([, { back }]) => back.length));
     },
     arrived,

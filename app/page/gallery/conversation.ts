@@ -1,6 +1,6 @@
 // A conversation with what people say, and where they write.
 import { html, type TemplateResult } from 'lit-html';
-import { NO_WORDS } from '../../shared/workspace/unsent-words.ts';
+import { NO_WORDS } from '../../shared/workspace/words-draft.ts';
 import { createComposer } from '../kit/composer.ts';
 import { createMessageList } from '../kit/message-list.ts';
 import { person } from '../kit/person.ts';
@@ -45,7 +45,7 @@ const composer = (id: string, ...sent: readonly string[]) => {
       arrived: nothing,
     },
     send: async () => true,
-    messages: () => [],
+    standing: () => ({ ids: new Set(), unnamed: [] }),
     redraw: nothing,
   });
   sample.enter(id);

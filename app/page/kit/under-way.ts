@@ -1,7 +1,7 @@
 // Messages that nobody else can read yet. They stand between the others and the field, and look as they will there.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import type { SentWords } from '../../shared/workspace/unsent-words.ts';
+import type { SentWords } from '../../shared/workspace/words-draft.ts';
 import { t } from '../texts.ts';
 
 /** `below` is what stands below the words, such as its files. */

@@ -27,6 +27,8 @@ export interface ChatMessage extends PersonBadges {
   readonly at: number;
 
   // These fields are what the product server may add.
+  /** The id of the request that brought the message: by it, its author's apps know their own words. */
+  readonly requestId?: string;
   readonly accountId?: string;
   /** `g:` and 32 hexadecimal digits; without it a guest is addressed as `g:` and `sender`. */
   readonly guestId?: string;

@@ -48,6 +48,8 @@ export interface ConversationMessage extends PersonBadges {
   readonly created: number;
   readonly body: string;
   readonly files: readonly MediaFile[];
+  /** The id of the request that brought the message. Only its author gets it: their apps know their own words by it. */
+  readonly requestId?: string;
   /** A deleted message keeps its place, so that pages don't slip. */
   readonly deleted: boolean;
   readonly canDelete: boolean;

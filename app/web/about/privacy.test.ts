@@ -71,11 +71,13 @@ const IMPERSONAL = [
   'ai_calls',
   'agent_questions',
   'agent_report',
+  'conversation_words_from',
   'development_events',
   'development_jobs',
   'release_news',
   'help_keys',
   'layer_stray_files',
+  'layer_words_from',
   'monitor_points',
   'operator_groups',
   'operator_policy',
@@ -88,7 +90,7 @@ const IMPERSONAL = [
   'withdrawn_messages',
 ];
 /** Copies of what stands elsewhere: words to search in, and numbers of requests that were carried out. */
-const COPIES = ['layer_index', 'layer_order', 'layer_words', 'made_before', 'said_before'];
+const COPIES = ['chat_requests', 'layer_index', 'layer_order', 'layer_words', 'made_before', 'said_before'];
 
 test('the privacy page tells of every table', async (t) => {
   const dataDir = temporary();

@@ -7,10 +7,10 @@ import {
   isBlank,
   joinedWith,
   type SentWords,
-  settled,
+  updatedDraft,
   type WordsDraft,
   wordsIn,
-} from '../../../shared/workspace/unsent-words.ts';
+} from '../../../shared/workspace/words-draft.ts';
 import { request } from '../ground/bridge.ts';
 import type { DraftCache } from '../ground/draft-cache.ts';
 import { appState } from '../ground/state.ts';
@@ -48,15 +48,14 @@ export function createChatDrafts(
       if (isBlank(draft)) cache.remove(keyOf(place));
       else cache.set(keyOf(place), stored(place, draft));
     },
-    catchUp(place) {
-      const seen = settled(get(place), fateOf);
-      return cache.catchUp(keyOf(place), (theirs, known, ours) => {
-        // Words may have come back meanwhile, before somebody typed or after it.
-        const now = settled(wordsIn(known), fateOf);
-        const before = wordsIn(ours).text.startsWith(now.text) ? now : seen;
-        return stored(place, joinedWith(wordsIn(theirs), before, wordsIn(ours)));
-      });
-    },
+    catchUp: (place) =>
+      cache.catchUp(keyOf(place), (theirs, known, value) => {
+        const ours = wordsIn(value);
+        // What had come back to the field when somebody typed here is no longer among the sent words.
+        const stateThen = (id: string) =>
+          ours.sent.some((words) => words.id === id) ? 'under way' : fateOf(id) === 'gone' ? 'gone' : undefined;
+        return stored(place, joinedWith(wordsIn(theirs), updatedDraft(wordsIn(known), stateThen), ours));
+      }),
     fateOf,
     arrived: (place, ids) => void tell({ key: keyOf(place), ids }),
     of: (place, { id }) => ({ key: keyOf(place), id, value: cache.get(keyOf(place)) }),

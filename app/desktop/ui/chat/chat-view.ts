@@ -15,7 +15,8 @@ import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
 import { type ChatMessage, TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { pageBehind } from '../../../shared/workspace/layer-tabs.ts';
-import { heardIn, isBlank } from '../../../shared/workspace/unsent-words.ts';
+import { standingIn } from '../../../shared/workspace/standing-words.ts';
+import { isBlank } from '../../../shared/workspace/words-draft.ts';
 import { banners } from '../ground/banners.ts';
 import { request } from '../ground/bridge.ts';
 import { openParticipants } from '../ground/dialogues.ts';
@@ -51,12 +52,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     drafts: roomDrafts,
     send: (words, room) =>
       delivered('send-message', { text: words.text, room, requestId: words.id, draft: roomDrafts.of(room, words) }),
-    messages(room) {
-      const { messages, rooms = [], selected } = appState() ?? {};
-      const people = rooms.find(({ id }) => id === room)?.count;
-      return room === selected ? heardIn(messages, people, guests.inList.isOwn) : undefined;
-    },
-    self: () => appState()?.selfId ?? '',
+    standing: (room) => standingIn(room === selected() ? appState()?.messages : [], guests.inList.isOwn),
     redraw,
   });
   const list = createMessageList({

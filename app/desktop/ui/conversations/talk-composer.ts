@@ -12,7 +12,7 @@ import { t } from '../../../page/texts.ts';
 import { MESSAGE_LENGTH, MOST_FILES } from '../../../shared/conversations/conversations.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import type { Words } from '../../../shared/workspace/unsent-words.ts';
+import type { Words } from '../../../shared/workspace/words-draft.ts';
 import { profileNow } from '../ground/state.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { openUpload } from '../writing/upload-dialog.ts';

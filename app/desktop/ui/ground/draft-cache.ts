@@ -4,7 +4,7 @@
 import { t } from '../../../page/texts.ts';
 import type { DraftItem, DraftWrite } from '../../../shared/requests.ts';
 import { createSerialQueue } from '../../../shared/serial-queue.ts';
-import { allText, wordsIn } from '../../../shared/workspace/unsent-words.ts';
+import { allText, wordsIn } from '../../../shared/workspace/words-draft.ts';
 
 /** A change waits until typing pauses, but never longer than `AT_MOST`: that is what a crash may cost. */
 const AFTER_SET = 350;

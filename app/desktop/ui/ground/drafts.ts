@@ -3,7 +3,7 @@ import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 import { t } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import type { DraftOfRequest } from '../../../shared/requests.ts';
-import { valueWithoutGone } from '../../../shared/workspace/unsent-words.ts';
+import { valueWithoutGone } from '../../../shared/workspace/words-draft.ts';
 import { request } from './bridge.ts';
 import { createDraftCache, type Flushed } from './draft-cache.ts';
 import { fieldsIn, isTouched } from './form-fields.ts';

@@ -9,7 +9,7 @@ import { unreadMark } from '../../../page/kit/unread.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import type { LayerChatState } from '../../../shared/layers/layer-state.ts';
-import { heardIn } from '../../../shared/workspace/unsent-words.ts';
+import { standingIn } from '../../../shared/workspace/standing-words.ts';
 import { createChatDrafts } from '../chat/chat-drafts.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
 import { talkElsewhere } from '../chat/scope-texts.ts';
@@ -85,12 +85,10 @@ export function createChatModule({ layer, say, mayWrite, signal }: ViewContext, 
       else say(reason, 'bad');
       return false;
     },
-    messages: (room) => {
+    standing(room) {
       const now = chat();
-      const shown = now?.[now.scope];
-      return shown?.id === room ? heardIn(now?.messages, shown.count, guests.inList.isOwn) : undefined;
+      return standingIn(now?.[now.scope].id === room ? now.messages : [], guests.inList.isOwn);
     },
-    self: () => appState()?.selfId ?? '',
     redraw,
     signal,
   });
