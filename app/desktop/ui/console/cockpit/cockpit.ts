@@ -20,7 +20,7 @@ import { isMoving, setMoving } from './motion.ts';
 export interface CockpitOptions {
   /** Leads to the page that is responsible for a value. */
   readonly navigate?: ((page: string) => unknown) | undefined;
-  /** Nothing leads to what its reader can't open. */
+  /** Whether the reader may open a page: nothing leads to one that they can't. */
   readonly mayOpen?: Page['mayOpen'];
   /** When the answer came, in milliseconds. */
   readonly updatedAt?: number | undefined;
@@ -35,7 +35,7 @@ const STATES: Readonly<Record<ShownHealth, readonly [card: string, row: string]>
 const DETAILS = ' · Details öffnen';
 const NOT_CURRENT = 'Letzter Stand · nicht aktuell bestätigt';
 
-/** Of each page, as long as the console stands. */
+/** For each page, which signal was opened, and whether the table was, as long as the console stands. */
 const memory = new Map<string, { selected?: string | undefined; open: boolean }>();
 const memoryOf = (page: string) => {
   const known = memory.get(page) ?? { open: false };
@@ -44,7 +44,7 @@ const memoryOf = (page: string) => {
 };
 
 const twoDigits = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 2 });
-/** Longer ones don't fit beside their name. */
+/** How many letters of a value fit beside its name. */
 const SHORT = 12;
 const valueText = (value: LiveSignal['value']) =>
   value === null ? 'Nicht gemeldet' : typeof value === 'number' ? twoDigits.format(value) : value;
@@ -93,7 +93,7 @@ export class Cockpit {
   draw(): void {
     const { element } = this;
     const { rows, page, note } = this.#model;
-    // Some pages have no title of their own here: theirs is the one in the navigation.
+    // Where the model has only the page's key as its title, the page's name in the navigation stands in.
     const title = this.#model.title === page && isPage(page) ? PAGES[page].label : this.#model.title;
     element.ariaLabel = `Interaktiver Betriebsstand · ${title}`;
     element.dataset.updatedAt = String(this.#updatedAt);
@@ -127,7 +127,10 @@ export class Cockpit {
     );
   }
 
-  /** Late for a reason of its own: the storage page's server hasn't measured for a while, and says so in each detail. */
+  /**
+   * Whether the values are shown as old. An empty reason isn't one: the storage page's server hasn't measured for a
+   * while, and each detail says so.
+   */
   get #isOld() {
     return Boolean(this.#stale);
   }
@@ -151,7 +154,7 @@ export class Cockpit {
   #card({ id, title, value, health }: LiveSignal, isOpen: boolean): TemplateResult {
     const press = () => this.#select(id);
     const state = this.#isOld ? NOT_CURRENT : STATES[health][0];
-    // What stands there is part of the name: people who speak to the computer say what they see.
+    // The shown words are part of the button's name: people who speak to the computer say what they see.
     const deviates = health === 'ok' ? '' : `${state.replace(DETAILS, '')} · `;
     const look = valueText(value).length > SHORT ? 'worded' : '';
     return html`<button type="button" class=${look} data-signal=${id} data-health=${health} aria-expanded=${isOpen}
@@ -195,7 +198,7 @@ export class Cockpit {
   #select(id: string | undefined): void {
     memoryOf(this.#model.page).selected = id;
     this.draw();
-    // Below a long list of values, it would stand below the window's edge.
+    // Below a long list of values, the details would stand below the window's edge.
     this.element.querySelector('.detail > *')?.scrollIntoView({ block: 'nearest' });
   }
 }

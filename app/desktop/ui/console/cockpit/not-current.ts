@@ -1,4 +1,4 @@
-// What stands in a page is marked when nothing newer comes. No value is taken away, and no word speaks of an outage.
+// Marks what stands in a page when nothing newer comes. No value is taken away, and no word speaks of an outage.
 import { html, type TemplateResult } from 'lit-html';
 import { liveModel } from '../../../../shared/console/live-model.ts';
 import { UserError } from '../../../../shared/user-error.ts';
@@ -19,7 +19,7 @@ export function markStale(place: ParentNode, reason: string): void {
   for (const cockpit of cockpitsIn(place)) cockpit.stale(reason);
 }
 
-/** Once for the whole page. */
+/** Looks at the age of all cockpits, from one timer for the whole page. */
 export function watchAge(): void {
   setInterval(() => {
     if (document.hidden) return;
@@ -29,7 +29,7 @@ export function watchAge(): void {
   }, LOOK);
 }
 
-/** The answer isn't drawn, since somebody types or reads: the cockpit follows it all the same. */
+/** Lets the cockpit follow an answer that isn't drawn, since somebody types or reads. */
 export function followAnswer(place: ParentNode, page: string, reply: unknown): void {
   const model = liveModel(page, reply, undefined, host.preview);
   if (model.rows.length > 0) for (const cockpit of cockpitsIn(place)) cockpit.update(model);
@@ -55,7 +55,7 @@ export function transportFailure(place: Element, error: unknown): void {
     note.className = `${NOTE} note`;
     place.prepend(note);
   }
-  // What isn't meant for readers helps nobody.
+  // A technical message would help nobody who reads this.
   const isTold = error instanceof UserError || status !== undefined || !(error instanceof Error);
   const told = (isTold && String(message ?? '').replace(/[.\s]+$/, '')) || 'Keine aktuelle Antwort';
   const text = `${reason}: ${told}. Die letzten bestätigten Werte bleiben sichtbar; erneuter Abruf folgt. Kein Gesamtausfall bestätigt.`;

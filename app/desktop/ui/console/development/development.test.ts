@@ -7,7 +7,7 @@ import { until } from '../../../../../tests/waiting.ts';
 import { readyRelease, STATE, workspace } from '../../../../../tests/working-state.ts';
 import type { PublicationProgress } from '../../../../shared/console/publication-progress.ts';
 
-/** As after a tick on everything. */
+/** A state in which the owner has ticked everything. */
 const READY = workspace({ release: readyRelease });
 
 test('nothing asks for a tick that was just set, or calls all done while a point is open', async (t) => {
@@ -52,7 +52,7 @@ test('a tick shows what the server has confirmed, and one is saved at a time', a
   // Nothing is left to be saved: the window may close.
   const closing = () => window.dispatchEvent(new Event('tivora-admin-may-close', { cancelable: true }));
   assert.ok(await page.evaluate(closing));
-  // The next one is a key away.
+  // The focus stays on the box, so the next one is a key away.
   assert.ok(await whole.evaluate((element) => element === document.activeElement));
   await page.getByText('Veröffentlichung bereit · keine Sperren').waitFor();
   assert.deepEqual(sent('approval-check'), [
@@ -71,7 +71,7 @@ test('a tick shows what the server has confirmed, and one is saved at a time', a
     approvalRevision: 'one',
   });
 
-  // Saved, but the line was cut before anybody heard of it.
+  // The tick was saved, but the line was cut before anybody heard of it.
   const { workspace: current = {} } = review.answers;
   const cut = { ok: false, status: 502, error: 'Keine Verbindung.' };
   Object.assign(review.answers, { 'approval-check': cut, workspace: cut });
@@ -111,7 +111,7 @@ test('only the owner’s password lets changes go out by themselves', async (t) 
     password: 'richtig',
   });
 
-  // All is published, not everything is well with that, and the next state would go out by itself.
+  // All is published, but something is wrong with that, and the next state would go out by itself.
   const areas = workspace().release.areas.map((each) => ({ ...each, automatic: true }));
   review.now = { ...PUBLISHED, release: { ...PUBLISHED.release, areas, blockers: ['Eine Datei fehlt.'] } };
   await review.poll();
@@ -177,10 +177,10 @@ test('one click publishes once, whatever becomes of its answer, and the end is c
   });
   await press('Status jetzt prüfen');
   await page.getByText('Serverarbeiter aktiv · Status wird regelmäßig geprüft.', { exact: true }).waitFor();
-  // The server says that the same one runs: nobody has to know of it.
+  // The server says that the same publication runs already: that is no failure to tell.
   answer({ ok: false, status: 409, error: 'Der freigegebene Wechsel läuft bereits.' });
   await page.getByText('Veröffentlichung läuft · gesicherter Versionswechsel').waitFor();
-  // A poll may have told the same before the answer came, which leaves its words.
+  // A poll may have told the same before the answer came; then the answer's words stay in the error line.
   await page.locator('.dev-error').getByText('Der freigegebene Wechsel läuft bereits.').waitFor();
   await press('Ansicht neu laden');
   await until(async () => !(await page.locator('.dev-error').isVisible()));
@@ -190,7 +190,7 @@ test('one click publishes once, whatever becomes of its answer, and the end is c
   review.progress = { ...RUNNING, phase: 'complete', running: false, sequence: 8 };
   review.now = PUBLISHED;
   await page.getByText('Version 0.44.13 ist veröffentlicht!').waitFor();
-  // It goes by itself, and on a slow machine before anybody has closed it or looked at the page below.
+  // The banner goes by itself, and on a slow machine before anybody has closed it or looked at the page below.
   await Promise.race([press('Erfolgsmeldung schließen'), page.locator('.celebration').waitFor({ state: 'detached' })]);
   await page.getByText('0 offene Änderungen').waitFor();
   await inspect(review, 'published');

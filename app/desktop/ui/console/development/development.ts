@@ -14,13 +14,13 @@ import { publishedWorkspace } from './ground/publication-rules.ts';
 import { differs, healthOf } from './news.ts';
 import { SECTIONS } from './sections.ts';
 
-/** Milliseconds. */
+/** The longest wait between two readings, in milliseconds. */
 const LONGEST_WAIT = 60_000;
 const MOST_DOUBLINGS = 4;
 
 interface Reading {
   readonly workspace: ReviewWorkspace;
-  /** Of the newest reading. */
+  /** The health of the newest reading, whichever one is shown. */
   readonly health: string;
 }
 
@@ -30,14 +30,17 @@ export const openReview: Open = (page) => {
   let newestReading: Reading | undefined;
   let readAt = 0;
   let pending: PendingChanges | undefined;
-  /** What the error line says: of something that was done here, and of the last look. */
+  /** What the error line says of the last action, and of the last reading. */
   const errorLine = { action: '', poll: '' };
 
   function say(text: string): void {
     errorLine.action = text;
     page.redraw();
   }
-  /** After an action, people wait for the new state, also while the focus is still on what they pressed. */
+  /**
+   * Whether people wait for the new state after an action: it is shown although the focus is still on what they
+   * pressed.
+   */
   let isAwaited = false;
   async function refresh(): Promise<boolean> {
     errorLine.action = '';
@@ -66,7 +69,7 @@ export const openReview: Open = (page) => {
   });
   void publication.pollProgress();
 
-  /** From now on the page shows this one. */
+  /** Shows this reading from now on. */
   function take(reading: Reading): void {
     if (shownReading && differs(shownReading.workspace, reading.workspace)) errorLine.action = '';
     shownReading = newestReading = reading;
@@ -76,7 +79,7 @@ export const openReview: Open = (page) => {
   async function load(): Promise<Reading> {
     const { epoch } = client;
     const { workspace } = await client.query();
-    // Something was done meanwhile: this is how it was before.
+    // Something was done during the reading, which tells how things were before that.
     if (epoch !== client.epoch) return load();
     readAt = Date.now();
     errorLine.poll = '';
@@ -102,7 +105,7 @@ export const openReview: Open = (page) => {
       errorLine.poll = `Status konnte nicht erneuert werden: ${String(fieldsOf(error).message)}`;
     },
     meanwhile(reading) {
-      // All is published, or there is something new: nobody can go on with what stood there.
+      // All is published, or something new has come after that: nobody can go on with what stood there.
       const isOver =
         shownReading && publishedWorkspace(shownReading.workspace) !== publishedWorkspace(reading.workspace);
       if (isOver || isAwaited) take(reading);
@@ -111,7 +114,7 @@ export const openReview: Open = (page) => {
       page.redraw();
     },
     draw(reading) {
-      // Drawn again, it is the same one.
+      // Drawn again, it is the same reading: a newer one may have taken its place meanwhile.
       if (reading !== lastDrawn) take(reading);
       lastDrawn = reading;
       const { workspace } = shownReading ?? reading;

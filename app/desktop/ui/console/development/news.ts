@@ -3,7 +3,7 @@ import type { ReviewWorkspace } from '../../../../shared/console/review-workspac
 import type { Health } from '../../../../shared/console/shell-actions.ts';
 import { isExactly } from './ground/publication-rules.ts';
 
-/** The base is compared again and again: that alone is nothing new. */
+/** All of a state that readers would notice. The base is compared again and again: that alone is nothing new. */
 const contentKey = ({
   working,
   release,
@@ -26,7 +26,7 @@ const contentKey = ({
 
 export const differs = (one: ReviewWorkspace, other: ReviewWorkspace): boolean => contentKey(one) !== contentKey(other);
 
-/** `shown` may be of another state than the newest one. */
+/** How healthy the newest state is. The page may still show another one, which asks for attention. */
 export function healthOf({ working, release }: ReviewWorkspace, shown?: ReviewWorkspace): Health {
   if (release.errors?.length) return 'critical';
   const isExact = !shown?.working || isExactly(working, shown.working);

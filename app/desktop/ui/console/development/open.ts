@@ -1,4 +1,5 @@
-// The development page asks the server that it came from. Wherever it didn't, it leads there.
+// The development page asks the server that it came from. In the app's own window it can't, so there it leads to a page
+// that can.
 import { html, nothing } from 'lit-html';
 import { CONSOLE_PLACES } from '../../../../shared/console/served.ts';
 import { press } from '../blocks/press.ts';
@@ -21,7 +22,7 @@ const leadThere: Open = (page) => {
     answered = true;
     page.redraw();
   }
-  /** The page stands: its entry in the navigation leads nowhere any more. */
+  /** Opens the protected window again. The navigation can't: its entry does nothing while its page is shown. */
   const again = html`<button type="button" class="btn line small"
     @click=${press(page, openProtected)}>Erneut öffnen</button>`;
   if (host.inApp) void openProtected();

@@ -1,4 +1,4 @@
-// What other scripts of the page find of it on the window.
+// What other scripts find of the development page on the window.
 import { render, type TemplateResult } from 'lit-html';
 import { model, transferPercent } from '../../../../shared/console/publication-model.ts';
 import { PUBLICATION_STAGES } from '../../../../shared/console/publication-progress.ts';
@@ -21,7 +21,7 @@ const draw = rendererOf('development', open);
 
 export const TivoraDevelopment = (host: HTMLElement): ReturnType<Render> | undefined => {
   const controller = draw(host, { navigate: (page: string) => location.assign(`#${page}`) });
-  // Elsewhere the page only leads to where it can ask.
+  // Where the page can't ask the server, it only leads to one that can: there is nothing to control.
   return isServed() ? controller : undefined;
 };
 

@@ -40,7 +40,7 @@ export const SECTIONS: readonly { readonly draw: Section; readonly stays?: true 
   { draw: ledger },
   { draw: audit },
   { draw: workLog },
-  // Else nobody could permit anything while all is published.
+  // Requests can be permitted also while all is published: otherwise they would wait for the next state.
   { draw: feedbackJobs, stays: true },
   { draw: feedbackArchive },
   { draw: feedbackWorker },

@@ -12,7 +12,7 @@ type Target = Pick<ReviewActions['approval-check']['in'], 'area' | 'item' | 'app
 const FAILED = 'Die Freigabeaktion wurde nicht vollständig bestätigt. Der tatsächliche Serverstand wird neu angezeigt.';
 
 const boxOf = ({ area, item }: Pick<Target, 'area' | 'item'>) => `${area} ${item}`;
-/** The box that is being saved. */
+/** Holds the name of the box that is being saved. */
 const lockOf = (page: DevelopmentPage): { saving: string } => page.keep('approval', () => ({ saving: '' }));
 
 async function decide({ working, release }: ReviewWorkspace, page: DevelopmentPage, target: Target): Promise<void> {
@@ -32,16 +32,16 @@ async function decide({ working, release }: ReviewWorkspace, page: DevelopmentPa
   } catch (error) {
     throw UserError.of(`${FAILED} ${failureText(error)}`, { cause: error });
   } finally {
-    // The box goes back to what the server says, whatever became of it.
+    // Whatever became of it, the box goes back to what the server says.
     await page.refresh().finally(() => (lock.saving = ''));
   }
 }
 
 export interface Tick extends Omit<Target, 'approved'> {
   readonly label: string;
-  /** For screen readers, where several have the same label. */
+  /** What a screen reader calls the box, where several have the same label. */
   readonly name?: string;
-  /** As the server has confirmed it. */
+  /** Whether the server has confirmed it. */
   readonly ticked: boolean;
   readonly disabled?: boolean;
 }

@@ -12,7 +12,7 @@ import { changeItem } from './change-item.ts';
 import { previewLinks } from './previews.ts';
 
 export interface CardWords {
-  /** Nothing about it holds up the publication. */
+  /** Whether nothing in the area holds up the publication. */
   readonly ready: boolean;
   readonly badge: string;
   readonly line: string;
@@ -39,7 +39,7 @@ export function cardWords(area: ReleaseArea, workspace: ReviewWorkspace): CardWo
   return { ready: isReady(area) && !waits, badge: badgeOf(area, waits), line: lineOf(area, waits) };
 }
 
-/** While the page goes on showing what somebody is busy with, its cards tell how things are by now. */
+/** A card's words for the newest state, also while the page goes on showing the one that somebody is busy with. */
 export function newestWords(area: ReleaseArea, shown: ReviewWorkspace, newest: ReviewWorkspace): CardWords {
   if (newest === shown) return cardWords(area, shown);
   const newestArea = newest.release.areas.find(({ id }) => id === area.id);

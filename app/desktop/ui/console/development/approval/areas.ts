@@ -25,7 +25,7 @@ const NAMES: Readonly<Record<string, string>> = {
   plugin: 'Browser-Plugin',
   'published.baseline': 'Bereits veröffentlichte Chronik',
 };
-/** Design left, functions right. */
+/** Areas that stand in two columns: design at the left, functions at the right. */
 const PAIRS = [
   'design.website',
   'content',
@@ -67,7 +67,7 @@ export function areaLayout<Area extends Pick<ReleaseArea, 'id'>>(
   }`;
 }
 
-/** The server's decision that a store's own review holds up nothing, for this very state. */
+/** Whether the server has decided, for this very state, that a store's own review holds up nothing. */
 export const separateStoreDelivery = (
   { storeReleasePolicy: policy }: ReviewRelease,
   working: WorkingState | undefined,
@@ -76,7 +76,7 @@ export const separateStoreDelivery = (
 export const pluginChecks = ({ components }: Pick<ReviewWorkspace, 'components'>): ComponentChecks =>
   components.plugin?.checks ?? {};
 
-/** Only a store has yet to look at the extension. */
+/** Whether all is done but a store's look at the extension. */
 export const waitsForStore = (area: ReleaseArea, workspace: ReviewWorkspace): boolean =>
   area.id === 'plugin' &&
   area.changed &&

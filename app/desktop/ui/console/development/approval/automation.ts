@@ -28,7 +28,10 @@ export function automation(
     @click=${ask}></button></div>`;
 }
 
-/** Once all is published there are no cards, and the next state would go out before anybody could switch it off. */
+/**
+ * The switches of all areas once everything is published: there are no cards then, and the next state would go out
+ * before anybody could switch it off.
+ */
 export const automations = (workspace: ReviewWorkspace, page: DevelopmentPage): TemplateResult | typeof nothing =>
   publishedWorkspace(workspace) && workspace.release.areas.some(({ automatic }) => automatic)
     ? folded({ key: 'automations', title: 'Automatische Bereichsfreigabe' }, () =>

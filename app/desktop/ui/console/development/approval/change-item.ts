@@ -11,7 +11,7 @@ import { check } from './approval.ts';
 
 interface FileRow {
   readonly words: string;
-  /** Checksums; empty where there was, or is, no such file. */
+  /** The file's checksums; empty where there was, or is, no such file. */
   readonly before: string;
   readonly after: string;
 }
@@ -29,7 +29,7 @@ function origin({ origin: from, implementedAt }: ReleaseItem): TemplateResult | 
   return from ? note('Nach deiner Umsetzungserlaubnis aus Feedback erstellt') : nothing;
 }
 
-/** What became of it since the owner's last tick. */
+/** What became of the change since the owner's last tick. */
 function reviewDelta({ id, approved, sinceApproval: since }: ReleaseItem, working: string | undefined): TemplateResult {
   if (!since) return note('Noch keine frühere manuelle Freigabe dieses Änderungspunkts gespeichert.');
   const { at, candidate, changed, delta, files, descriptionChanged, previousDescription, currentDescription } = since;

@@ -1,5 +1,5 @@
-// A state that nobody sees yet, as its users will have it: in a tab, or in three widths beside the console. What runs there
-// has no part in the console, whatever it tries: the server sees to that, and so does the frame.
+// Previews of a state that nobody sees yet, as its users will have it: in a tab, or in three widths beside the console.
+// What runs there has no part in the console, whatever it tries: the server sees to that, and so does the frame.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { openDialog } from '../../../../../page/kit/dialog.ts';
 import { icon } from '../../../../../page/kit/icon.ts';

@@ -18,7 +18,7 @@ const HOW = {
   'owner-approved': '✓ Nach Umsetzungserlaubnis umgesetzt',
 } as const;
 
-/** An item may have come from several. */
+/** Whether an item of the working state comes from this request; an item may come from several. */
 const names = (workspace: ReviewWorkspace, { ticket }: FeedbackJob): boolean =>
   workspace.release.areas.some(({ items }) => items.some((item) => item.ticket?.split(' · ').includes(ticket)));
 

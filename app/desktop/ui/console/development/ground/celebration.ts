@@ -1,13 +1,13 @@
-// A publication is through: a banner above everything, once for each.
+// Tells that a publication is through: a banner above everything, once for each publication.
 import { html, render } from 'lit-html';
 import { festive } from '../../../../../page/celebration/festive.ts';
 import { icon } from '../../../../../page/kit/icon.ts';
 
 const VERSION = /^\d+\.\d+\.\d+$/;
-/** Milliseconds. */
+/** How many milliseconds the firework and the banner last. */
 const [EFFECT, LASTS] = [11_000, 11_500];
 
-/** Until the page is loaded anew. */
+/** Publications that were celebrated since the page was loaded. */
 const celebrated = new Set<string>();
 
 export interface Celebration {
@@ -15,7 +15,7 @@ export interface Celebration {
   close(): void;
 }
 
-/** The banner tells it also where there is no firework. */
+/** Starts the firework. Without one, the banner alone tells it. */
 function firework(box: HTMLElement): { stop(): void } | null {
   try {
     return festive.start({ kind: 'release', duration: EFFECT, isCurrent: () => box.isConnected });
@@ -41,10 +41,10 @@ export function celebrateRelease(given?: {
     box.remove();
   };
   document.body.append(box);
-  // Above dialogues, too.
+  // As a popover, the banner lies above dialogues, too.
   box.popover = 'manual';
   box.showPopover();
-  // What is said in a region that stands already is read aloud.
+  // Words that come into a region that stands already are read aloud.
   render(
     html`${icon('tivora')}<div><b>Version ${version} ist veröffentlicht!</b><p>Geschafft. Deine Arbeit ist jetzt live. ${icon('spark', 's')}<span class="sr">✨</span></p></div>
       <button type="button" class="btn icon" aria-label="Erfolgsmeldung schließen" @click=${close}>×</button>`,

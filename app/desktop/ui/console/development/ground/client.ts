@@ -19,7 +19,7 @@ import { celebrateRelease } from './celebration.ts';
 
 export const PROGRESS = `${REVIEW_API}?view=progress`;
 const WORKSPACE = `${REVIEW_API}?view=workspace`;
-/** Milliseconds. */
+/** How many milliseconds a publication may take to answer. */
 const PUBLISH_TIMEOUT = 180_000;
 
 type Reply = Readonly<Record<string, unknown>>;
@@ -36,21 +36,24 @@ interface Query {
 }
 
 export interface ReviewClient {
-  /** Rises with each action. */
+  /** A number that rises with each action: what was read before it counts for nobody. */
   readonly epoch: number;
   readonly query: Query;
-  /** Milliseconds. */
+  /** Asks an address of the server. `timeout` is in milliseconds. */
   requestJSON(address: string, options?: RequestInit, timeout?: number): Promise<Reply>;
 }
 
-/** As the console's settings say now; what doesn't fit there is the usual value. */
+/** A setting of the console as it holds now; a value out of its bounds counts as the usual one. */
 export function displaySetting(name: keyof typeof DISPLAY_BOUNDS): number {
   const { least, most, usual } = DISPLAY_BOUNDS[name];
   const value = fieldsOf(fieldsOf(globalThis).TivoraAdminDisplaySettings)[name];
   return Number.isInteger(value) && Number(value) >= least && Number(value) <= most ? Number(value) : usual;
 }
 
-/** Anyone who waits longer may ask what became of it. */
+/**
+ * The failure of a request that took too long. The action may go on, so the words say that one can ask what became of
+ * it.
+ */
 const late = (isRead: boolean) =>
   Object.assign(
     UserError.of(
@@ -71,7 +74,7 @@ export function workspaceResponse(reply: Reply): WorkspaceReply {
   );
 }
 
-/** `pageEnd` breaks off what is being read. An action that was sent goes its way. */
+/** Opens the way to the server. `pageEnd` breaks off what is being read; an action that was sent goes its way. */
 export function openReviewClient(pageEnd: AbortSignal): ReviewClient {
   let csrfToken = '';
   let epoch = 0;
@@ -93,7 +96,7 @@ export function openReviewClient(pageEnd: AbortSignal): ReviewClient {
       body = await response.json();
     } catch (cause) {
       if (signal.aborted) throw late(isRead);
-      // The browser's own words for it are English.
+      // The browser's own words for a lost connection are English.
       if (status === undefined) throw UserError.of('Keine Verbindung zum Server.', { cause });
       const text = 'Der Server hat keine gültige Statusantwort geliefert. Letzte bestätigte Werte bleiben erhalten.';
       throw UserError.of(text, { cause, status });
@@ -124,7 +127,7 @@ export function openReviewClient(pageEnd: AbortSignal): ReviewClient {
   }
 
   async function act(action: ReviewRequest): Promise<Reply> {
-    // Other pages act without having read anything.
+    // Pages outside act without having read anything: reading brings the word that an action needs.
     if (!csrfToken) await read();
     epoch++;
     const reply = await requestJSON(
@@ -138,7 +141,7 @@ export function openReviewClient(pageEnd: AbortSignal): ReviewClient {
     );
     keepWord(reply);
     const published = fieldsOf(reply.published ?? fieldsOf(reply.automatic).published);
-    // Another state's end is no news of this one.
+    // If another state was published, that is no news of this one.
     if ('digest' in action && published.digest === action.digest) {
       celebrateRelease({ version: String(published.version), txid: String(published.id ?? '') });
     }

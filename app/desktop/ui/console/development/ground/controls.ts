@@ -14,27 +14,30 @@ import type { ReviewClient, ReviewRequest } from './client.ts';
 import type { Publication } from './publication.ts';
 
 export interface DevelopmentPage {
-  /** For dialogues, and for what its reader may open. */
+  /** The console's own page, for dialogues, and for what its reader may open. */
   readonly console: Page;
   /**
-   * What was read last. While somebody types, the page goes on showing what it showed; only what would mislead follows
-   * this one.
+   * The working state that was read last. While somebody types, the page goes on showing the one before; only what
+   * would mislead follows this one.
    */
   readonly newest: ReviewWorkspace;
   readonly publication: Publication;
-  /** What another script of the page has handed over. */
+  /** Changes that another script of the page has handed over. */
   readonly pending: PendingChanges | undefined;
   readonly query: ReviewClient['query'];
-  /** The page's error line. */
+  /** Shows a text in the page's error line. */
   say(text: string): void;
-  /** Of a button: it rests meanwhile, and a failure stands in the error line. */
+  /** Makes a button's handler: the button rests while it works, and a failure stands in the error line. */
   act(work: () => unknown): (event: Event) => Promise<void>;
-  /** Asks before the action is sent, and names which one of a list it is about; over when the dialogue is closed. */
+  /**
+   * Asks the owner before an action is sent. `name` tells which one of a list it is about. Ends when the dialogue is
+   * closed.
+   */
   confirm(action: ReviewRequest, text: string, name?: string): Promise<void>;
   /** Reads everything anew and shows it, whatever is being typed. */
   refresh(): Promise<boolean>;
   redraw(): void;
-  /** What its reader has chosen, as long as the page is open. */
+  /** Keeps what its reader has chosen in a section, as long as the page is open. */
   keep<Choice extends object>(name: string, start: () => Choice): Choice;
 }
 
@@ -51,7 +54,7 @@ export function createControls(
   const choices = new Map<string, object>();
 
   async function confirm(action: ReviewRequest, text: string, name?: string): Promise<void> {
-    // What goes on by itself from then on needs the password to be switched on.
+    // Automatic approval acts by itself from then on, so switching it on needs the password.
     const asksPassword = action.action === 'approval-policy' && action.enabled;
     let wasSent = false;
     const dialog = openEdit(console, {
@@ -75,13 +78,13 @@ export function createControls(
         try {
           await query({ ...action, ...password } as never);
         } finally {
-          // Anyone who has closed it meanwhile doesn't wait any more.
+          // The dialogue was closed before the answer, and the page has loaded too early: it loads once more.
           if (dialog.signal.aborted) await refresh();
         }
       },
     });
     await new Promise((done) => dialog.signal.addEventListener('abort', done));
-    // Refused, the page showed something older; without an answer, it may be done all the same.
+    // After a refusal, the page showed something older; without an answer, the action may be done all the same.
     if (wasSent) await refresh();
   }
 

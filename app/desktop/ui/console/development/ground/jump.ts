@@ -1,6 +1,7 @@
-// To an area's card, and the change in it that somebody wants to see.
-
-/** With `center` the change itself comes into the middle, if the card has it. Tells whether there is such a card. */
+/**
+ * Goes to an area's card, and opens the change in it that somebody wants to see. With `center` the change itself comes
+ * into the middle, if the card has it. Tells whether there is such a card.
+ */
 export function goToArea(area: string, item?: string, block: 'start' | 'center' = 'start'): boolean {
   const card = document.querySelector<HTMLElement>(`.dev-card[data-area="${CSS.escape(area)}"]`);
   if (!card) return false;

@@ -12,11 +12,11 @@ export function when(time: ReviewTime | undefined): string {
   return seconds ? timeText(seconds * 1000, 'mediumClock') : 'Noch nicht veröffentlicht';
 }
 
-/** A page of this server, beside the console. */
+/** A link that opens a page of this server beside the console. */
 export const tabLink = (path: string, label: unknown, look = 'line'): TemplateResult =>
   html`<a class="btn ${look} small" href=${path} target="_blank" rel="noopener">${label}</a>`;
 
-/** Only where its reader may go. */
+/** A link to a page of the console, for readers who may open it. */
 export const pageLink = (
   { mayOpen }: Pick<Page, 'mayOpen'>,
   key: ConsolePage,
@@ -29,6 +29,6 @@ export const previewAddress = ({ id }: Pick<WorkingState, 'id'>, path: string): 
 
 const PREVIEWS = /^\/(?:review\.php\/c|app\/preview)\/[a-z0-9.-]+\//;
 
-/** It is one of a preview, and the browser stays there: by `..` it would come to any page beside the console. */
+/** Whether the browser stays in a preview with this address: by `..` it could come to any page beside the console. */
 export const isPreview = (path: string): boolean =>
   PREVIEWS.test(path) && new URL(path, 'https://none').href === `https://none${path}`;

@@ -15,10 +15,10 @@ import { lines } from '../../blocks/note.ts';
 import { activityWords, areaStageWords, detailWords, stepWords, transferWords } from './progress-words.ts';
 
 export interface ProgressOptions {
-  /** Where the record has none. */
+  /** The version to name where the record has none. */
   readonly version?: string | undefined;
   refresh?(): unknown;
-  /** Seconds, on this computer's clock. */
+  /** When the record came, in seconds on this computer's clock. */
   readonly receivedAt?: number | undefined;
 }
 
@@ -63,7 +63,7 @@ function transfers({ percent, complete, transfer, areas }: ProgressModel): Templ
 interface View {
   record: PublicationProgress;
   options: ProgressOptions;
-  /** Seconds: when the record came, and what the server's clock said then. */
+  /** When the record came, and what the server's clock said then, both in seconds. */
   received: number;
   server: number;
   readonly repaint: () => void;
@@ -116,7 +116,10 @@ function open(panel: HTMLElement): View {
   return view;
 }
 
-/** Gives the same function for the same element, whatever it shows. */
+/**
+ * Shows a record in a panel, and gives the function that repaints it: the same one for the same panel, whatever it
+ * shows.
+ */
 export function render(panel: HTMLElement, record: PublicationProgress, options: ProgressOptions = {}): () => void {
   const view = views.get(panel) ?? open(panel);
   const { receivedAt } = options;

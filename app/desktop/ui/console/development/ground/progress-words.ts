@@ -43,7 +43,7 @@ function stageBytes(value: number): string {
   return `${(value / BYTES.MiB).toLocaleString('de-DE', { maximumFractionDigits: 1 })} MiB`;
 }
 
-/** Of the step that runs: only what the server tells. */
+/** What the server tells of the step that runs; nothing is guessed. */
 export function stepWords({ file, bytesDone = 0, bytesTotal = 0, done = 0, total = 0 }: PublicationProgress): string[] {
   const across = Math.min(bytesTotal, Math.max(0, bytesDone));
   return [

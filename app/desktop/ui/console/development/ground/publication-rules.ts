@@ -5,16 +5,16 @@ import type { ReviewRelease, ReviewWorkspace, WorkingState } from '../../../../.
 
 type Target = Partial<ExactState> | undefined;
 
-/** The last attempt to publish. */
+/** The last attempt to publish, which failed. */
 export interface ReleaseFailure extends ExactState {
   readonly message: string;
-  /** Seconds. */
+  /** When it failed, in seconds. */
   readonly at: number;
-  /** `unknown`: it may be running all the same. */
+  /** Whether the server refused. `unknown`: the publication may be running all the same. */
   readonly outcome: 'rejected' | 'unknown';
 }
 
-/** The very same content of the very same state. */
+/** Whether both are the very same content of the very same state. */
 export const isExactly = (one: Target, other: Target): boolean =>
   Boolean(one?.id && one.digest) && one?.id === other?.id && one?.digest === other?.digest;
 
@@ -31,7 +31,7 @@ export const releaseCompletionMatches = (
   (release?.alreadyPublished === true && isExactly(target, publishedState(release))) ||
   (progress?.phase === 'complete' && isExactly(target, progress));
 
-/** Nothing is left to do: what was prepared is public, and nothing runs. */
+/** Whether nothing is left to do: what was prepared is public, and nothing runs. */
 export function publishedWorkspace({ working, release, transaction }: ReviewWorkspace): boolean {
   const { running = false, recoverable = false } = release.publicationState ?? {};
   return isExactly(working, publishedState(release)) && !transaction.txid && !running && !recoverable;
@@ -40,7 +40,7 @@ export function publishedWorkspace({ working, release, transaction }: ReviewWork
 export const isUnderWay = ({ running, recoverable }: PublicationProgress): boolean =>
   running === true || recoverable === true;
 
-/** Only such a record says anything of what is shown. */
+/** Whether a record of progress says anything of the shown state. */
 export const tellsOf = (working: WorkingState | undefined, record: PublicationProgress): boolean =>
   isExactly(working, record) && record.phase !== undefined && record.phase !== 'idle';
 

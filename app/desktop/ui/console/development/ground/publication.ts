@@ -11,9 +11,9 @@ import { when } from './links.ts';
 import { isExactly, isUnderWay, type ReleaseFailure, releaseCompletionMatches, tellsOf } from './publication-rules.ts';
 import { createShownProgress } from './shown-progress.ts';
 
-/** Then it surely never began. */
+/** Answers after which the publication surely never began. */
 const REJECTED = [401, 403, NEEDS_SECOND_FACTOR];
-/** The first one runs, and says so itself. */
+/** Refusals of a second publication: the first one runs, and tells by itself how it goes. */
 const RUNS_ALREADY = ['Der freigegebene Wechsel läuft bereits.', 'Eine Freigabe läuft bereits.'];
 /** Milliseconds between two looks at the progress. */
 const [FOLLOWING, IDLE] = [2000, 10_000];
@@ -23,25 +23,25 @@ const now = () => Date.now() / 1000;
 export interface PublicationParts {
   readonly client: ReviewClient;
   readonly signal: AbortSignal;
-  /** What the page shows, and what was read last. */
+  /** The working states that the page shows, and that was read last. */
   shown(): ReviewWorkspace | undefined;
   newest(): ReviewWorkspace | undefined;
   refresh(): Promise<unknown>;
   redraw(): void;
-  /** In the page's error line. */
+  /** Shows a text in the page's error line. */
   say(text: string): void;
 }
 
 export interface Publication {
-  /** Stands in the page, and is painted by itself. */
+  /** The panel with the progress. It stands in the page, and paints itself. */
   readonly panel: HTMLElement;
   readonly failure: ReleaseFailure | undefined;
-  /** The last look at the progress failed. */
+  /** Whether the last look at the progress failed. */
   readonly disconnected: boolean;
-  /** Of the failure, for the error line. */
+  /** What the error line says of the last attempt, if that failed. */
   readonly lastAttempt: string;
   publicationAllowed(working: WorkingState | undefined): boolean;
-  /** Each new workspace that the page is about to show. */
+  /** Hears each new working state that the page is about to show. */
   take(workspace: ReviewWorkspace): void;
   publish(): Promise<void>;
   pollProgress(): Promise<void>;
@@ -53,7 +53,7 @@ export function createPublication(parts: PublicationParts): Publication {
   let publishing = false;
   let following = false;
   let failure: ReleaseFailure | undefined;
-  /** When the last publication began that the server had told of before. */
+  /** When the publication before this one began, as the server has told it. */
   let startedBefore: number | undefined;
   /** The published state at the last look; unknown before the first one. */
   let lastPublished: { readonly candidate: string | undefined } | undefined;
@@ -62,7 +62,7 @@ export function createPublication(parts: PublicationParts): Publication {
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const working = () => shown()?.working;
-  /** Nobody knows what became of the last attempt. */
+  /** Whether nobody knows what became of the last attempt. */
   const isUnclear = (target = working()) => failure?.outcome === 'unknown' && isExactly(failure, target);
   const isComplete = (target = working()) => releaseCompletionMatches(target, newest()?.release, progress.accepted);
 
@@ -77,7 +77,7 @@ export function createPublication(parts: PublicationParts): Publication {
     const record = fieldsOf(reply.progress) as PublicationProgress;
     disconnected = false;
     progress.show(record);
-    // Its answer was lost, and now the server tells how it ended.
+    // The answer to the attempt was lost, and now the server tells how it ended.
     if (record.phase === 'failed' && record.started !== startedBefore && isExactly(failure, record))
       failure = undefined;
     follow();
@@ -98,7 +98,7 @@ export function createPublication(parts: PublicationParts): Publication {
     try {
       if (!document.hidden || publishing || following) await readProgress();
     } catch (error) {
-      // The door says it, and the next workspace goes on.
+      // The door asks for the second factor. The next working state that the page takes starts the looks again.
       isLocked = fieldsOf(error).status === NEEDS_SECOND_FACTOR;
       disconnected = !isLocked;
       parts.redraw();
@@ -184,7 +184,7 @@ export function createPublication(parts: PublicationParts): Publication {
       lastPublished = { candidate };
       disconnected = false;
       progress.show(workspace.progress);
-      // Somebody else has started it, or the page was locked.
+      // Looks begin again where somebody else has started a publication, or after the page was locked.
       if (!reading && (timer === undefined || (isUnderWay(progress.told) && !following))) void pollProgress();
     },
     publish,

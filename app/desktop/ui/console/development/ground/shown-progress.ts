@@ -1,5 +1,5 @@
-// Which record of a publication the panel shows: one of the state that the page shows, never an older one than before, and
-// from the click to the server's first one a placeholder.
+// Which record of a publication the panel shows: one that belongs to the state on the page, and never an older one than
+// before. From the click until the server's first record, it shows a placeholder.
 import type { PublicationProgress } from '../../../../../shared/console/publication-progress.ts';
 import type { ExactState } from '../../../../../shared/console/review-actions.ts';
 import type { ReviewWorkspace, WorkingState } from '../../../../../shared/console/review-workspace.ts';
@@ -8,15 +8,15 @@ import { isExactly, isOlder, publishedWorkspace, tellsOf } from './publication-r
 
 export interface ShownProgress {
   readonly panel: HTMLElement;
-  /** What the panel shows. */
+  /** The record that the panel shows. */
   readonly told: PublicationProgress;
-  /** The newest one of the server. */
+  /** The newest record that the server has sent. */
   readonly accepted: PublicationProgress | undefined;
-  /** The server hasn't told anything of it yet. */
+  /** Whether a publication was asked for, and the server hasn't told anything of it yet. */
   readonly isExpected: boolean;
-  /** Somebody has just asked to publish this one; none any more. */
+  /** Shows a placeholder for the state that somebody has just asked to publish; without a state, none any more. */
   expect(state: ExactState | undefined): void;
-  /** Looks anew what to show, with this record if it is news. */
+  /** Decides anew what the panel shows, with this record if it is news. */
   show(record?: PublicationProgress): void;
 }
 
@@ -29,15 +29,15 @@ export function createShownProgress({
   refresh,
 }: {
   readonly signal: AbortSignal;
-  /** What the page shows. */
+  /** The working state that the page shows. */
   shown(): ReviewWorkspace | undefined;
-  /** Asks the server. */
+  /** Asks the server for the progress. */
   refresh(): unknown;
 }): ShownProgress {
   const panel = document.createElement('section');
   panel.className = 'panel publication';
   panel.hidden = true;
-  // It counts seconds: read out is only its step, when another one begins.
+  // The panel counts seconds, which nobody wants read out: only its step is, when another one begins.
   panel.ariaLive = 'off';
   let accepted: { readonly record: PublicationProgress; readonly at: number } | undefined;
   let placeholder: PublicationProgress | undefined;
@@ -49,7 +49,7 @@ export function createShownProgress({
     return tellsOf(state, record) && !(last && tellsOf(state, last) && isOlder(record, last));
   }
 
-  /** Ages go on between two answers. */
+  /** Repaints the panel each second: ages go on counting between two answers. */
   const clock = setInterval(() => repaint(), 1000);
   signal.addEventListener('abort', () => clearInterval(clock));
 

@@ -8,7 +8,7 @@ export interface OpenPoint extends BlockerRow {
   readonly code: string;
   readonly message: string;
   readonly detail?: string;
-  /** The next step. */
+  /** What to do next about it. */
   readonly action: string;
 }
 
@@ -25,7 +25,7 @@ const NEXT_STEPS: readonly (readonly [RegExp, string])[] = [
 ];
 const nextStep = (text: string) => NEXT_STEPS.find(([words]) => words.test(text))?.[1] ?? '';
 
-/** What the server names, in its words. */
+/** An open point that the server names, in its own words. */
 export function reported(given: string | BlockerRow): OpenPoint {
   const { detail, ...row } = typeof given === 'string' ? { message: given } : given;
   const message = row.message || row.title || 'Prüfung noch offen';
@@ -40,11 +40,11 @@ export function reported(given: string | BlockerRow): OpenPoint {
 
 export interface Readiness {
   readonly points: readonly OpenPoint[];
-  /** Neither ready nor published, and nobody says why. */
+  /** Said where the state is neither ready nor published, and nobody names a reason. */
   readonly unconfirmed: OpenPoint | undefined;
 }
 
-/** Each once: several sources may name the same. */
+/** Collects open points, each once: several sources may name the same one. */
 function collectPoints() {
   const points: OpenPoint[] = [];
   return {
@@ -60,7 +60,7 @@ function collectPoints() {
 }
 type Collected = ReturnType<typeof collectPoints>;
 
-/** What the owner hasn't approved, and what isn't checked. */
+/** Adds changes that the owner hasn't approved, and areas whose checks haven't passed. */
 function addAreas({ points, add }: Collected, { release, components }: ReviewWorkspace): void {
   for (const area of release.areas.filter(({ changed }) => changed)) {
     for (const item of area.items) {
@@ -98,7 +98,7 @@ function addErrors({ points, add, isSaid }: Collected, { release }: ReviewWorksp
   }
 }
 
-/** The last publication of this working state broke off. */
+/** Adds the last publication of this working state, if it broke off. */
 function addStopped({ add, isSaid }: Collected, { working, progress }: ReviewWorkspace): void {
   if (!working || (progress?.phase !== 'failed' && progress?.phase !== 'interrupted')) return;
   const { id, digest, file, updated, recoverable } = progress;
@@ -117,7 +117,7 @@ function addStopped({ add, isSaid }: Collected, { working, progress }: ReviewWor
   });
 }
 
-/** What this page asked for last was refused, or nobody knows how it went. */
+/** Adds the last attempt from this page, if it was refused, or nobody knows how it went. */
 function addFailure({ add, isSaid }: Collected, failure: ReleaseFailure): void {
   if (isSaid(failure.message)) return;
   const detail = `Letzte Antwort: ${failure.message} · ${when(failure.at)}`;

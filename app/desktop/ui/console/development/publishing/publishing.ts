@@ -1,4 +1,5 @@
-// The page's one deed: what stands in its way, the button, and how far it is.
+// What the page is there for: all that stands in the way of the publication, the button that starts it, and how far it
+// is.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../../../page/kit/failure.ts';
 import type { ReviewRelease, ReviewWorkspace } from '../../../../../shared/console/review-workspace.ts';
@@ -21,7 +22,7 @@ function modeOf({ alreadyPublished, automaticPublication }: ReviewRelease): stri
 function belowButton({ publicationState, ready }: ReviewRelease, isAllowed: boolean): string {
   if (publicationState?.running) return 'Der bestätigte Vorgang läuft. Der Fortschritt wird automatisch aktualisiert.';
   if (!ready) return 'Die konkreten offenen Punkte stehen unmittelbar über diesem Knopf.';
-  // Else it is only this page that waits, and tells for what.
+  // The server is ready, and only this page waits: the reason stands above.
   return isAllowed ? 'Alles geprüft. Bereit für deinen nächsten Schritt.' : '';
 }
 
@@ -60,7 +61,7 @@ function publishing(workspace: ReviewWorkspace, page: DevelopmentPage): Template
     <button type="button" class="btn quiet small" @click=${page.act(page.refresh)}>Ansicht neu laden</button></div>`;
 }
 
-/** Beside all that changes: what is open, and the button. */
+/** The column beside all changes, with what is open, and the button. */
 export const summary = (workspace: ReviewWorkspace, page: DevelopmentPage): TemplateResult =>
   html`<div class="brief">${workLock(page.newest.release)}${safetySummary(page.newest.release)}${storeGate(workspace, page)}${lastFailure(workspace)}${blockers(page.newest, page)}${publishing(workspace, page)}</div>`;
 
@@ -77,7 +78,10 @@ export const explanation = (): TemplateResult =>
 export const elsewhere = (_: ReviewWorkspace, { console }: DevelopmentPage): TemplateResult =>
   html`<div class="elsewhere">${pageLink(console, 'ai', 'KI, API & Arbeiter')}${pageLink(console, 'storage', 'Speicher & Sicherungen')}${pageLink(console, 'stores', 'Store-Pakete')}</div>`;
 
-/** Only what was approved goes on, and only when its owner says so. */
+/**
+ * The button that goes on with a publication that broke off: it asks its owner, and publishes nothing but what was
+ * approved.
+ */
 export function resume(
   { transaction, progress }: ReviewWorkspace,
   page: DevelopmentPage,

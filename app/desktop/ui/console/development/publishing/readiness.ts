@@ -97,7 +97,7 @@ export function blockers(workspace: ReviewWorkspace, page: DevelopmentPage): Tem
   const { release } = workspace;
   const { points, unconfirmed } = openPoints(workspace, page.publication.failure);
   const [heading, words] = verdict(release, points.length);
-  // Head and colour tell what is known to be open.
+  // The heading and the colour count only what is known to be open.
   const rows = unconfirmed ? [unconfirmed] : points;
   const isRunning = release.publicationState?.running === true && points.length === 0;
   return html`<section class="ready" data-health=${points.length > 0 ? 'attention' : 'ok'} aria-label="Veröffentlichungsbereitschaft">${
@@ -115,7 +115,7 @@ export function blockers(workspace: ReviewWorkspace, page: DevelopmentPage): Tem
   }</section>`;
 }
 
-/** Once all is published, the server may still find something wrong with that. */
+/** Problems that the server finds after everything is published. */
 export const reports = (workspace: ReviewWorkspace, page: DevelopmentPage): TemplateResult | typeof nothing =>
   publishedWorkspace(workspace) && workspace.release.blockers?.length
     ? html`<section class="panel"><div class="body">${blockers(workspace, page)}</div></section>`

@@ -1,7 +1,7 @@
 // How far a requirement is, as a colour: its own, or what the words of its state say.
 import type { AuditColor, AuditRow } from '../../../../../shared/console/review-history.ts';
 
-/** In their rank. */
+/** The colours and their words, the most urgent first. */
 export const LEVELS: Readonly<Record<AuditColor, string>> = {
   red: 'Rot · nicht implementiert / fehlgeschlagen',
   orange: 'Orange · Abweichung / Prüfung offen',
@@ -11,7 +11,7 @@ export const LEVELS: Readonly<Record<AuditColor, string>> = {
 };
 const RANKS = Object.keys(LEVELS) as AuditColor[];
 
-/** The first that fits counts: "nicht umgesetzt" holds "umgesetzt", too. */
+/** Words in a state, and their colour. The first that fits counts: "nicht umgesetzt" holds "umgesetzt", too. */
 const WORDS: readonly (readonly [AuditColor, RegExp])[] = [
   ['red', /nicht (?:implementiert|umgesetzt|funktionsfähig)|fehlgeschlagen/i],
   ['violet', /externe|einrichtung|signatur|store.*offen/is],
@@ -29,7 +29,7 @@ export interface RankedRow extends AuditRow {
   readonly level: AuditColor;
 }
 
-/** Rows of one colour keep the server's order, whatever comes first. */
+/** Sorts rows by colour. Rows of one colour keep the server's order, whichever colour comes first. */
 export function rankRows(rows: readonly AuditRow[], color: AuditColor | 'all', order: AuditOrder): RankedRow[] {
   const direction = { severity: 1, reverse: -1, original: 0 }[order];
   return rows

@@ -1,4 +1,4 @@
-// Finds versions and changes. Of thousands, each letter looks at texts that were put together once.
+// Finds versions and changes. There are thousands, so their texts are put together once, not with each letter.
 import type { LedgerChange, LedgerRelease } from '../../../../../shared/console/review-history.ts';
 import type { ReviewWorkspace } from '../../../../../shared/console/review-workspace.ts';
 
@@ -6,21 +6,21 @@ export type LedgerFilter = 'all' | 'pending' | 'published';
 
 export interface FoundRelease {
   readonly release: LedgerRelease;
-  /** Missing where nothing fits. */
+  /** The changes that fit; missing where nothing fits, neither the version nor any change. */
   readonly changes: readonly LedgerChange[] | undefined;
 }
 
 interface SearchableRelease {
   readonly release: LedgerRelease;
-  /** Its version and title: anyone who means the whole release sees all of it. */
+  /** The version and its title: anyone who looks for these sees all changes of the release. */
   readonly name: string;
-  /** All that it may be found by. */
+  /** All words by which the release may be found. */
   readonly text: string;
   /** Each change with the ids of its areas. */
   readonly changes: readonly string[];
 }
 
-/** No term holds it: a text never runs into the next one. */
+/** What stands between two texts. No search holds it, so a text never runs into the next one. */
 const APART = '\n';
 const inGerman = (texts: readonly string[]) => texts.join(APART).toLocaleLowerCase('de-DE');
 
@@ -44,7 +44,7 @@ function knownIn(workspace: ReviewWorkspace): readonly SearchableRelease[] {
   return all;
 }
 
-/** All of them, in their order. */
+/** All releases in their order, each with the changes that fit. */
 export function findReleases(workspace: ReviewWorkspace, search: string, filter: LedgerFilter): FoundRelease[] {
   const term = search.trim().toLocaleLowerCase('de-DE');
   return knownIn(workspace).map(({ release, name, text, changes }) => {

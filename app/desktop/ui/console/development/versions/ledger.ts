@@ -81,7 +81,7 @@ function releaseRow(workspace: ReviewWorkspace, page: DevelopmentPage, found: Fo
         ? html`<h3>Im ursprünglichen Eintrag offen</h3>${open.map((note) => html`<p class="note">${note}</p>`)}`
         : nothing
     }`;
-  // Hidden, it costs nothing to show again, and is as its reader left it.
+  // A release that isn't found is hidden, not taken away: shown again it costs nothing, and is as its reader left it.
   return html`<details class="fold version" data-state-key=${`version-${id}`} data-health=${healthOf(basisState)} ?hidden=${!isFound}>
     <summary>${icon('shut', 's')}<b>${version || 'Ohne Versionskennung'}</b><span class="cut">${title} · ${counted(changes.length, 'Änderung', 'Änderungen')}</span><small>${stateLabel(basisState)}</small></summary>
     <div class="inside">${whenOpen(() => (isFound ? inside() : noChange))}</div></details>`;

@@ -6,9 +6,9 @@ import type { ProductKey, ReviewRelease } from '../../../../../shared/console/re
 interface Product {
   readonly name: string;
   readonly key: ProductKey;
-  /** Where the published one is. */
+  /** Where the published version can be seen. */
   readonly path?: string;
-  /** What is told is its package: whether a store has it, is told elsewhere. */
+  /** Whether the version is that of a package: whether a store has it, is told elsewhere. */
   readonly isPackage?: true;
 }
 
@@ -32,7 +32,7 @@ const isPlain = (version = '') => {
   const numbers = version.split('.');
   return numbers.length === 3 && numbers.every((each) => NUMBER.test(each) && Number.isSafeInteger(Number(each)));
 };
-/** Nothing is newer than what is no version. */
+/** Whether one version is newer than the other. Where one of them is no version, neither is newer. */
 export const newerVersion = (version?: string, than?: string): boolean =>
   isPlain(version) && isPlain(than) && isNewer(String(version), String(than));
 
@@ -46,7 +46,7 @@ function row({ published, nextVersions }: ReviewRelease, { name, key, path, isPa
     ? ['Aktuelles Download-/Testpaket', 'Kommendes Download-/Testpaket']
     : ['Aktuelle Version', isSeparate ? SEPARATE : 'Kommende Version bei Veröffentlichung'];
   const isNew = current !== coming;
-  // Read aloud, each says what it is; to the eye, the heading does.
+  // Screen readers are told which version is which. To the eye, the heading says it.
   return html`<li class=${isNew ? 'new' : ''} data-admin-help=${isPackage ? PACKAGE : nothing}>${
     path
       ? html`<a href=${path} target="_blank" rel="noopener" aria-label=${`Veröffentlichte ${name}`}>${name}</a>`

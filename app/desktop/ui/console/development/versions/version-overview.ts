@@ -1,4 +1,4 @@
-// What a working state brings, in a glance: its changes, and what another script of the page has noted for later.
+// What a working state brings, at a glance: its changes, and what another script of the page has noted for later.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { PendingChanges, VersionLedger } from '../../../../../shared/console/review-history.ts';
 import type { ReviewRelease, WorkingState } from '../../../../../shared/console/review-workspace.ts';
@@ -8,7 +8,7 @@ interface Line {
   readonly detail?: unknown;
 }
 
-/** A preview of the app with these corrections. No other address is one. */
+/** Addresses of previews of the app with these corrections. A link to any other address isn't shown. */
 const PREVIEW = /^\/app\/preview\/work-\d{4}-draft-[a-z0-9-]+\/app\/r\/\d+\.\d+\.\d+\/desktop\/ui\/index\.html$/;
 
 function changesIn(working: WorkingState, release: ReviewRelease, ledger: VersionLedger | undefined): readonly Line[] {

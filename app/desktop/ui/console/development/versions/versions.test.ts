@@ -195,13 +195,13 @@ test('the owner finds each version and change, what still needs a tick, and the 
 
   await search.fill('');
   await filter.selectOption('all');
-  // Still open, as it was left.
+  // The version is still open, as it was left.
   await press('○ Website · Inhalte & Funktionen · Anleitung');
   assert.ok(await page.getByLabel('Diesen Änderungspunkt geprüft · Anleitung', { exact: true }).isVisible());
 
   assert.equal(await page.getByRole('button', { name: 'Als Arbeitsstand wiederherstellen' }).count(), 2);
   await press('Als Arbeitsstand wiederherstellen');
-  // Of many that look the same.
+  // The dialogue names the state: in the list, many buttons look the same.
   await page
     .locator('dialog')
     .getByText(HISTORY[1]?.reason ?? '')
@@ -209,7 +209,7 @@ test('the owner finds each version and change, what still needs a tick, and the 
   await press('Bestätigen');
   await page.locator('dialog').getByText('Gerade nicht.').waitFor();
   review.answers['work-restore'] = {};
-  // All is published: the way back stays.
+  // Once all is published, the way back stays.
   const { id, digest } = STATE;
   review.now = workspace({
     history: HISTORY,
@@ -234,7 +234,7 @@ test('among ten thousand changes, a letter draws only what is open', async (t) =
   await page.locator('.version > summary').first().click();
   await page.locator('.version li').first().waitFor();
   assert.equal(await page.locator('.version li').count(), 50);
-  // Each letter draws the releases, and what is open of them: never ten thousand rows.
+  // Each letter draws the releases and the changes of the open ones, never ten thousand rows.
   const search = page.getByLabel('Versionshistorie durchsuchen');
   for (const [word, found] of [
     ['4', 200],
