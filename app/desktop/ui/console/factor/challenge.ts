@@ -11,7 +11,7 @@ import { type Answer, messageLine, passkeysOf, type Request, type Status, unlock
 
 export interface Controller {
   dispose(): void;
-  /** No poll draws it anew. */
+  /** Refuses to draw the form anew: a poll would disturb whoever types a code. */
   refresh(): false;
 }
 
@@ -26,10 +26,13 @@ const LASTS =
   'Die Freigabe gilt bis zu acht Stunden für diese Sitzung. Ein neuer Login oder eine Passwortänderung benötigt eine neue Bestätigung.';
 const ONCE = ' Ein schon benutzter Authenticator-Code wird nicht erneut angenommen.';
 
-/** It was reset meanwhile: nobody has a code for it any more, and whoever asked goes on to a new one. */
+/**
+ * Whether the second factor was reset meanwhile: nobody has a code for it any more, and whoever asked sets up a new
+ * one.
+ */
 const isGone = ({ twoFactor }: Answer) => twoFactor?.enabled === false;
 
-/** The first way that there is. */
+/** Where the cursor goes: to the first way in that there is. */
 const FIRST = ['[data-passkey]', '[name=code]', 'a, summary'];
 
 export async function challenge(host: HTMLElement, options: ChallengeOptions): Promise<Controller> {
@@ -51,7 +54,7 @@ export async function challenge(host: HTMLElement, options: ChallengeOptions): P
 
   async function verify(fields: object): Promise<void> {
     const answer = await request('admin-twofactor-verify', fields).catch(async (error): Promise<Answer> => {
-      // It may be open already, and only the answer was lost: no code counts twice.
+      // The console may be unlocked already, and only the answer was lost: no code counts twice.
       const now = await request('admin-twofactor-status').catch(() => undefined);
       if (now?.twoFactor && (now.twoFactor.required === false || isGone(now))) return now;
       throw error;

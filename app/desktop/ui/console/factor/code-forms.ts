@@ -18,7 +18,7 @@ interface CodeFormParts {
   submit(value: string): Promise<unknown>;
 }
 
-/** A refused code goes: the next one is typed in its place. */
+/** Sends a code, and tells whether it was taken. A refused one is removed: the next one is typed in its place. */
 async function send({ form, unexpected, submit }: CodeFormParts): Promise<boolean> {
   const [field, button] = [form.querySelector('input'), form.querySelector('button')];
   if (!field?.value || !button || button.disabled) return true;
@@ -40,19 +40,19 @@ async function send({ form, unexpected, submit }: CodeFormParts): Promise<boolea
 
 export interface CodeForm {
   readonly send?: string;
-  /** It sends by itself with the sixth digit: never where a device is asked next. */
+  /** Whether the form sends itself with the sixth digit: never where a device is asked next. */
   readonly automatic?: boolean;
-  /** Six seats, where the code is all that one came for. */
+  /** Whether the code has six seats, for a page on which it is all that one came for. */
   readonly seats?: boolean;
   readonly danger?: boolean;
-  /** Something else is to be done first. */
+  /** Whether the button rests at first, since something else is to be done before. */
   readonly rests?: boolean;
   submit(code: string): Promise<unknown>;
 }
 
 export function codeForm(content: CodeForm): TemplateResult {
   const { send: words = 'Authenticator-Code bestätigen', automatic = true, seats = false, rests = false } = content;
-  /** What it last sent by itself. */
+  /** The digits that were last sent without a press on the button. */
   let sentDigits = '';
   const type = ({ currentTarget, target }: Event) => {
     const field = target as HTMLInputElement;
@@ -101,7 +101,7 @@ export function recoveryForm(title: string, submit: (code: string) => Promise<un
   );
 }
 
-/** Each line ends with a line feed. */
+/** The recovery codes as a text file, each line with a line feed at its end. */
 const codesFile = (codes: readonly string[]): string =>
   [
     'Tivora · Wiederherstellungscodes',

@@ -1,4 +1,4 @@
-// Passkeys of the console work at one address. Elsewhere, the app's own window included, the page tells where.
+// Passkeys of the console work at one address only. Everywhere else, also in the app's own window, the page names it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { answerOf, available, supportedHost } from '../../../../page/account/passkey-ceremony.ts';
 import type { PasskeyAnswer, PasskeyQuestion } from '../../../../shared/account/passkey-actions.ts';
@@ -17,14 +17,14 @@ const REASONS: Readonly<Record<string, string>> = {
   InvalidStateError: 'Dieser Passkey ist bereits eingerichtet.',
 };
 
-/** Browsers tell why in the name of the error alone. */
+/** Why a passkey wasn't given, in words for readers: browsers tell it only by the error's name. */
 function reasonOf(error: unknown): string {
   const { name = '', message = '' } = (error ?? {}) as Partial<Error>;
   if (message === 'PASSKEY_NOT_RETURNED') return 'Der Passkey-Dialog wurde geschlossen.';
   return REASONS[name] ?? (message || 'Die Passkey-Prüfung ist derzeit nicht verfügbar.');
 }
 
-/** The device answers, with a new passkey or with one that it has. */
+/** Lets the device answer a question, with a new passkey or with one that it has. */
 export async function ceremony(act: 'create' | 'get', question: Partial<PasskeyQuestion>): Promise<PasskeyAnswer> {
   const { publicKey = {}, challengeToken = '' } = question;
   try {
@@ -36,7 +36,7 @@ export async function ceremony(act: 'create' | 'get', question: Partial<PasskeyQ
 
 export const usable = (): boolean => !host.offline && available();
 
-/** A question of the server's, answered by a passkey. */
+/** Asks the server for a question, and lets a passkey answer it. */
 export const proof = async (
   request: Request,
   action: keyof FactorActions,
@@ -46,7 +46,7 @@ export const proof = async (
 
 export interface DeviceButton {
   readonly action: keyof FactorActions;
-  /** Its question ends in `-options`. */
+  /** The operation without its ending: the server's question for it ends in `-options`. */
   readonly operation: string;
   readonly fields?: () => object;
   readonly look?: string;

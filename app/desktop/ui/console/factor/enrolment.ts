@@ -13,7 +13,7 @@ export interface Enrolment {
   cancel(): Promise<unknown>;
 }
 
-/** The key below it does the same. */
+/** The QR code with the authenticator's key. Where it can't be drawn, the key below it does the same. */
 function picture(uri: string): unknown {
   try {
     return html`<div class="qr">${TivoraQr.render(uri)}</div>`;

@@ -126,7 +126,7 @@ test('whoever has to protect their access first scans, keeps the codes, and is i
     answers['admin-twofactor-status'] = { twoFactor: STATUS };
     return {};
   };
-  // The very same digits may be right by now.
+  // The very same digits may be right by now, so they are sent again.
   await field.fill('382910');
   await page.waitForSelector('.door', { state: 'detached' });
   assert.equal(sent('admin-twofactor-begin').length, 1);
@@ -176,14 +176,14 @@ test('a locked console opens by a code, by a recovery code, or because it was un
   await page.waitForSelector('.door', { state: 'detached' });
   answers['admin-twofactor-status'] = known as never;
 
-  // Where nothing can be read, both codes are there.
+  // Without an answer about the account, both kinds of code are offered.
   answers['admin-status'] = locked;
   answers['admin-twofactor-status'] = { ok: false, status: 500, error: 'Serverfehler' };
   await page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-twofactor-required')));
   await field.waitFor();
   assert.equal(await page.getByText('Kein Zugriff auf den Authenticator?').count(), 1);
 
-  // Reset at the server's start, it has no code any more: a new one is offered.
+  // The second factor was reset at the server's start, so nobody has a code for it: setting up a new one is offered.
   answers['admin-status'] = admin({ required: true, setupRequired: true });
   answers['admin-twofactor-status'] = { twoFactor: { ...STATUS, enabled: false, required: true } };
   answers['admin-twofactor-verify'] = WRONG;
@@ -268,7 +268,7 @@ test('where passkeys work, they are added with a code, named, and removed', asyn
     { passkeyOperation: 'rename', credentialId: 'AQ', label: 'Windows-PC', code: '654321' },
   ]);
 
-  // The last one stays while nothing else confirms.
+  // The last passkey can't be removed while nothing else confirms.
   const alone = { passkeys: PASSKEYS.slice(0, 1), passkeyManagementRequiresAuthenticator: false };
   answers['admin-twofactor-status'] = { twoFactor: { ...STATUS, ...alone } };
   await page.locator('[data-page=security-authenticator]').click();
@@ -277,7 +277,7 @@ test('where passkeys work, they are added with a code, named, and removed', asyn
   await page.getByText(/Füge einen weiteren Passkey hinzu/).waitFor();
   assert.equal(await page.getByRole('button', { name: /Passkey entfernen/ }).count(), 0);
 
-  // Anyone who works on this host is a stranger on the other ones.
+  // Anyone who works on this host is a stranger on the others, so the links stay on it.
   answers['admin-status'] = { ok: false, status: 401, error: 'Anmeldung abgelaufen.' };
   await page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-twofactor-required')));
   const signIn = page.getByRole('link', { name: 'Zur sicheren Anmeldung' });

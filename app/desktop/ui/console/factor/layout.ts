@@ -31,7 +31,7 @@ const SECTIONS: Readonly<
 const KEYS = Object.keys(SECTIONS) as SecurityPage[];
 const sectionOf = (key: SecurityPage) => key.replace('security-', '');
 
-/** `content` is what one does there. */
+/** A security page. `content` is what one does on it. */
 export function securityLayout(page: Pick<Page, 'mayOpen'>, key: SecurityPage, content: unknown): TemplateResult {
   const { title, about } = SECTIONS[key];
   const links = KEYS.filter(page.mayOpen).map(

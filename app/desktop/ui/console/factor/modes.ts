@@ -1,4 +1,4 @@
-// What the authenticator is needed for, new recovery codes, and the way out of all this.
+// What the authenticator is needed for, new recovery codes, and the end of the second factor.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { supportedHost } from '../../../../page/account/passkey-ceremony.ts';
 import { UserError } from '../../../../shared/user-error.ts';
@@ -99,7 +99,7 @@ export const modePanels = (view: FactorView): TemplateResult =>
     typeof view.status.passkeyManagementRequiresAuthenticator === 'boolean' ? managementMode(view) : nothing
   }</div>`;
 
-/** `show` puts the new codes in place of what asked for them. */
+/** Forms for new recovery codes. `show` puts the codes in place of the form that asked for them. */
 export function renewal(view: FactorView, show: (codes: TemplateResult) => void): TemplateResult {
   const { status, request, changed } = view;
   const renew = async (fields: object) => {

@@ -17,7 +17,7 @@ export const openSection =
     async function load(): Promise<void> {
       if (controller) return controller.look();
       draw(nothingHere('Wird geladen …'), place);
-      // A change may have locked the console.
+      // The console's rights load after each change, since one may have locked it.
       controller = await render(place, { request: requestBy(page.ask), section, onChanged: page.rightsChanged });
       if (page.signal.aborted) controller.dispose();
     }
@@ -36,7 +36,8 @@ export const openSection =
         .finally(() => (loading = undefined));
     }
     return view({
-      // No poll draws it. It comes here again once a lock has opened: then another time holds, and maybe more.
+      // No poll draws the view: it asks for itself. The shell draws the page again once a lock has opened, and by then
+      // the session's end has changed, and maybe more.
       draw() {
         look();
         return securityLayout(page, `security-${section}`, place);

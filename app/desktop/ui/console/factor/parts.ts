@@ -6,9 +6,9 @@ import type { PasskeyQuestion } from '../../../../shared/account/passkey-actions
 import type { AuthenticatorSetup, FactorActions, TwoFactorStatus } from '../../../../shared/console/factor-actions.ts';
 import type { Page } from '../page.ts';
 
-/** Of another server, some may be missing. */
+/** The server's status. An older server may leave some of it out. */
 export interface Status extends Partial<TwoFactorStatus> {
-  /** Of an isolated preview. */
+  /** Whether this is the test account of an isolated preview. */
   readonly testAccount?: boolean;
 }
 
@@ -27,12 +27,12 @@ export const requestBy =
 export interface FactorView {
   readonly status: Status;
   readonly request: Request;
-  /** Something is different now: it is drawn anew, and whoever shows it is told. */
+  /** Draws the view anew after a change, and tells whoever shows it. */
   changed(): Promise<void>;
   redraw(): Promise<void>;
 }
 
-/** The app's code unlocks after a sign-in. */
+/** Whether the authenticator's code unlocks the console after a sign-in. */
 export const unlocksByCode = ({ authenticatorEnabled, enabled }: Status): boolean =>
   authenticatorEnabled ?? enabled ?? true;
 
@@ -42,16 +42,16 @@ export const passkeysOf = ({ passkeys }: Status): NonNullable<Status['passkeys']
 export const managesByCode = (status: Status): boolean =>
   status.passkeyManagementRequiresAuthenticator ?? unlocksByCode(status);
 
-/** The first passkey always takes a code. */
+/** Whether a code confirms changes to passkeys. The first passkey always needs one: there is no other to confirm it. */
 export const confirmsByCode = (status: Status): boolean => managesByCode(status) || passkeysOf(status).length === 0;
 
 export const hasNames = ({ passkeyManagementRequiresAuthenticator: mode }: Status): boolean =>
   typeof mode === 'boolean';
 
-/** Stands first in whatever holds forms and buttons. */
+/** The line for failures. It stands first in whatever holds forms and buttons, so that `tell` finds it. */
 export const messageLine = (): TemplateResult => html`<div class="status err" role="alert"></div>`;
 
-/** In the nearest line above. */
+/** Shows a text in the nearest message line above the element. */
 export function tell(element: Element, text: string): void {
   for (let place = element.parentElement; place; place = place.parentElement) {
     const line = place.querySelector(':scope > .status[role=alert]');
@@ -62,7 +62,10 @@ export function tell(element: Element, text: string): void {
   }
 }
 
-/** It rests while it works. The second click of a double click may already meet what comes next. */
+/**
+ * A button's handler: the button rests while it works. The second click of a double click may already meet what comes
+ * next, and doesn't count.
+ */
 export const whileBusy =
   (work: () => Promise<unknown>) =>
   async (event: Event): Promise<void> => {

@@ -1,5 +1,5 @@
-// One's passkeys for the console: a further one, another name, and away with one. Where a device is asked next, no form
-// sends by itself.
+// One's passkeys for the console: adding one, renaming it, and removing it. Where a device is asked next, no form sends
+// by itself.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { PasskeyAnswer } from '../../../../shared/account/passkey-actions.ts';
 import { PRODUCT_HOST } from '../../../../shared/build-settings.ts';
@@ -25,7 +25,7 @@ function passkeyCount(count: number): string {
   return count === 1 ? '1 Passkey eingerichtet.' : `${count} Passkeys eingerichtet.`;
 }
 
-/** Reads the name where it is typed, at the moment of sending. */
+/** Reads a passkey's name from its field, at the moment of sending. */
 function labelIn(key: string, view: FactorView): { readonly label?: string } {
   if (!hasNames(view.status)) return {};
   const field = document.querySelector<HTMLInputElement>(`[data-state-key="${CSS.escape(key)}"] [name=passkey-label]`);
@@ -167,7 +167,7 @@ export function passkeyPanels(view: FactorView, title: string): TemplateResult |
 const example = (key: string, title: string, text: string, more: unknown = nothing) =>
   html`<section class="panel folds">${fold(key, title, html`${note(text)}${more}`)}</section>`;
 
-/** For an isolated copy of the console: it sends nothing. */
+/** Examples of passkeys, for an isolated copy of the console: they send nothing. */
 export const previewPanels = (explainsSignIn: boolean): readonly TemplateResult[] => [
   panel(
     { title: 'Passkeys' },

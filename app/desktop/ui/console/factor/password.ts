@@ -8,7 +8,7 @@ import { type Open, view } from '../page.ts';
 import { securityLayout } from './layout.ts';
 
 const ACCOUNT = '/konto.html#account-password-settings';
-/** Each host has a sign-in of its own: people who are signed in at this one stay there. */
+/** The account's page. Each host has a sign-in of its own: people who are signed in at this one stay there. */
 const account = () => new URL(ACCOUNT, isOnWeb() ? location.origin : `https://${PRODUCT_HOST}`).href;
 
 export const open: Open = (page) =>

@@ -4,7 +4,7 @@ import { UserError } from '../../../../shared/user-error.ts';
 
 const LONGEST = 2048;
 const SIDE = 288;
-/** Modules of white around the code. */
+/** How many modules of white stand around the code. */
 const QUIET = 4;
 const SMALLEST = 21;
 const LARGEST = 177;
@@ -31,7 +31,7 @@ function labelOf({ pathname }: URL): string {
   }
 }
 
-/** Only what our server sends. */
+/** Refuses all addresses but those that our server makes for an authenticator. */
 export function checkUri(uri: unknown): asserts uri is string {
   if (typeof uri !== 'string' || uri.length > LONGEST || !/^[!-~]+$/.test(uri)) throw invalid();
   const url = URL.parse(uri);
@@ -58,7 +58,7 @@ function modulesOf(uri: string): boolean[][] {
   }
 }
 
-/** In whole pixels: cameras read soft edges badly. */
+/** The size of a module and where the first one stands, in whole pixels: cameras read soft edges badly. */
 export function placeOf(count: number): { readonly size: number; readonly start: number } {
   const size = Math.max(1, Math.floor(SIDE / (count + 2 * QUIET)));
   const start = Math.floor((SIDE - count * size) / 2);

@@ -23,9 +23,9 @@ const TITLES: Readonly<Record<Section, string>> = {
 
 export interface FactorOptions {
   readonly request: Request;
-  /** After each change. */
+  /** Called after each change. */
   onChanged?(): unknown;
-  /** Begins to set it up without a click, once. */
+  /** Whether setting it up begins without a click, once. */
   readonly autoBegin?: boolean;
   readonly section?: Section;
 }
@@ -79,7 +79,7 @@ export async function render(host: HTMLElement, options: FactorOptions): Promise
         },
       }),
     );
-    // At the door, it would push out of sight what this is about, and the way to sign out.
+    // At the door, scrolling there would push out of sight what this is about, and the way to sign out.
     if (!host.closest('.door')) host.querySelector('.enrolment')?.scrollIntoView({ block: 'nearest' });
   }
 
@@ -136,7 +136,7 @@ export async function render(host: HTMLElement, options: FactorOptions): Promise
       await request('admin-twofactor-lock');
       await redrawAfterChange();
     };
-    // New codes come in place of what asked for them, and stay until they are saved.
+    // New codes come in place of the form that asked for them, and stay until they are saved.
     const codes = document.createElement('div');
     draw(
       renewal(view, (list) => draw(list, codes)),
