@@ -48,7 +48,7 @@ test('an owner ticks what each level may do, by box, by column and by the propos
     },
   });
 
-  // Two clicks, and no member can post: whoever does that is asked first, but not while the gates are off.
+  // Two clicks, and no member can post: whoever does that is asked first, unless the levels' gates are off.
   const saves = () => asked.filter(([action]) => action === 'admin-level-save').length;
   await page.getByText('Einstellungen gespeichert.').waitFor();
   await button('Alle Funktionen sperren').click();
@@ -86,7 +86,8 @@ test('a key stays in its field until it is saved, and is never shown', async (t)
   await explanation.waitFor();
   await save.click();
   await page.waitForSelector('.addresses .status.err');
-  // Anyone who sends something reads what becomes of it. A refusal is no fault of the page.
+  // Anyone who sends something reads what becomes of it, so no explanation covers it. A refusal is no fault of the
+  // page.
   const mark = await page.locator('[data-page=addresses]').getAttribute('aria-label');
   assert.deepEqual([await explanation.count(), mark?.includes('Fehler')], [0, false]);
   assert.equal(await page.inputValue('[name=key]'), 'geheim');

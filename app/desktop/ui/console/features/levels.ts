@@ -18,7 +18,7 @@ type Action = LevelAccessSettings['actions'][number];
 const nameOf = (group: Group, action: Action) => `${group.id} ${action.id}`;
 const isBasic = ({ basic, always }: Action) => basic ?? always === true;
 
-/** Ticks what `tickFor` says, as somebody would. */
+/** Sets all boxes for which `tickFor` has an answer, and tells the form, as if somebody had ticked them. */
 function tickBoxes(
   from: Event,
   settings: LevelAccessSettings,
@@ -57,7 +57,7 @@ function grid(settings: LevelAccessSettings) {
     )}</tbody></table></div>`;
 }
 
-/** What nobody may do any more once this is saved, at any level. */
+/** The functions that nobody may use any more once this is saved, at any level. */
 function takenFromAll(now: LevelAccessSettings, enabled: boolean, matrix: LevelMatrix): string[] {
   const isShut = (given: LevelMatrix, { id }: Action) => now.groups.every((group) => given[group.id]?.[id] !== true);
   return now.actions

@@ -1,4 +1,4 @@
-// From where mails go out, and whether subscribers hear of new versions.
+// The addresses from which mails go out, and whether subscribers hear of new versions.
 import { html, nothing } from 'lit-html';
 import type { MailInventory } from '../../../../shared/console/features-actions.ts';
 import { toTheSecond } from '../../../../shared/console/formats.ts';

@@ -1,4 +1,4 @@
-// News of versions by mail: how they stand, why, and the owner's switches.
+// News of versions by mail: whether they go out, why, and the owner's switches.
 import { html, nothing } from 'lit-html';
 import { RELEASE_MAIL, type ReleaseMailSwitch, type ReleaseNews } from '../../../../shared/console/features-actions.ts';
 import { NONE, toTheSecond } from '../../../../shared/console/formats.ts';

@@ -1,4 +1,4 @@
-// Who speaks for an institution, and whether operators have checked that.
+// The people who speak for an institution, and whether operators have checked that they may.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type {
   OrganizationDirectory,

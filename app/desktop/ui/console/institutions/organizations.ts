@@ -1,4 +1,4 @@
-// The institutions and who speaks for them. Whether that is true, operators have looked at, or not.
+// The institutions and the people who speak for them, with a mark where operators have checked that.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { cssValues } from '../../../../page/kit/css-values.ts';
@@ -72,7 +72,7 @@ const rules = (page: Page, principle = '') =>
       : nothing,
   );
 
-/** They outlive a visit of another page. */
+/** The search and the place in the list outlive a visit of another page. */
 const filter = { search: '', offset: 0 };
 
 export const open: Open = (page) => {

@@ -1,4 +1,4 @@
-// A document, to read: it runs nothing, and loads nothing from anywhere.
+// Opens a document to read: it runs nothing, and loads nothing from anywhere.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LibraryActions } from '../../../../shared/console/library-actions.ts';
 import { openEdit } from '../blocks/dialogs.ts';
@@ -18,7 +18,7 @@ function content({ name, mime }: Document, bytes: Uint8Array<ArrayBuffer>, addre
     : html`<pre class="raw" tabindex="0">${text}</pre>`;
 }
 
-/** Fails where there is nothing to read. */
+/** Opens a document in a dialogue; fails where there is nothing to read. */
 export async function openDocument(page: Page, id: string): Promise<void> {
   const file = await page.ask('admin-document', { id });
   const bytes = Uint8Array.from(atob(file.content), (letter) => letter.charCodeAt(0));

@@ -47,14 +47,15 @@ test('documents are found by area and name, and open without running or loading 
   await search.fill('anleitung');
   await search.press('Enter');
   await until(() => last()?.search === 'anleitung');
-  // Typed and not sent: another area is looked through for the same as before.
+  // Typed words that weren't sent don't count: another area is searched for the same as before.
   await search.fill('lizenz');
   await page.getByLabel('Bereich', { exact: true }).selectOption('Dokumente');
   await until(() => last()?.category === 'Dokumente');
   assert.deepEqual(last(), { category: 'Dokumente', search: 'anleitung', offset: 0 });
   await page.getByRole('button', { name: 'Weitere →' }).click();
   await until(() => last()?.offset === 50);
-  // Like its cross, this empties the field: nobody is to take what was found for all there is.
+  // Like the field's cross, Escape empties it and shows all documents: nobody is to take what was found for all there
+  // is.
   await search.press('Escape');
   await until(() => last()?.search === '');
 
@@ -65,7 +66,7 @@ test('documents are found by area and name, and open without running or loading 
   };
   await open('Anleitung');
   assert.equal(await page.frameLocator('dialog iframe').locator('h1').textContent(), 'Anleitung');
-  // Some browsers tell of what the policy has kept from leaving, and some moments later.
+  // Some browsers report requests that the policy has stopped, and some do so moments later.
   await until(() => outside.every((request) => request.failure()?.errorText === 'csp'));
   await close();
   await open('Protokoll');

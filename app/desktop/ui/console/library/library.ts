@@ -10,7 +10,7 @@ import { named, num, table } from '../blocks/table.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { openDocument } from './document.ts';
 
-/** Kept as long as the console is open, but for the place in the list. */
+/** The filter outlives a visit of another page; the place in the list doesn't. */
 const filter = { category: 'all', search: '', offset: 0 };
 
 function area([label, { bytes: size, count, versions }]: [string, LibraryArea]) {
@@ -60,7 +60,7 @@ export const open: Open = (page) => {
           ],
           search: { label: 'Dokumente suchen', placeholder: 'Dateiname oder Version', length: 200 },
           values: filter,
-          // Another area is looked through for the same as before, whatever was typed since.
+          // Another area is searched for the same words as before, whatever was typed since and not sent.
           change: ({ category = 'all', search = '' }) =>
             change(category === filter.category ? { search } : { category }),
         })}

@@ -1,4 +1,4 @@
-// What is out, and what came of it.
+// Messages to users that were sent or saved, and what came of them.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { number, toTheMinute } from '../../../../shared/console/formats.ts';

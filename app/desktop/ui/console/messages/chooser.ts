@@ -1,4 +1,4 @@
-// Finding the accounts that a message is for.
+// A search for the accounts that a message is for.
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { failureText } from '../../../../page/kit/failure.ts';
@@ -7,20 +7,20 @@ import { ignoreDoubleClicks } from '../../../../page/kit/ignore-double-click.ts'
 import type { AdminUserRow } from '../../../../shared/console/users-actions.ts';
 import type { Page } from '../page.ts';
 
-/** What each is called, by its id, in the order in which they were chosen. */
+/** The names of the chosen accounts by their ids, in the order in which they were chosen. */
 export type ChosenAccounts = ReadonlyMap<string, string>;
 
-/** Of those chosen, the next one comes up under the pointer. */
+/** When a chosen account is removed, the next one comes up under the pointer: a double click removes only one. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
 export interface Chooser {
   readonly chosen: ChosenAccounts;
-  /** Those of a draft have no names here. */
+  /** Chooses the accounts of a stored draft. Their names aren't known here, so their ids stand in. */
   set(ids: readonly string[]): void;
   draw(): unknown;
 }
 
-/** `changed` hears of accounts that come and go, and not of the search. */
+/** Makes the search. `changed` hears of accounts that come and go, but not of searches. */
 export function createChooser(page: Page, changed: () => void, before: ChosenAccounts = new Map()): Chooser {
   let chosen = before;
   let foundUsers: readonly AdminUserRow[] | undefined;
@@ -49,7 +49,7 @@ export function createChooser(page: Page, changed: () => void, before: ChosenAcc
   const add = ({ id, username }: AdminUserRow) => change(new Map([...chosen, [id, username]]));
   const remove = (id: string) => change(new Map([...chosen].filter(([each]) => each !== id)));
   const placeOf = ({ currentTarget }: Event) => (currentTarget as Element).closest('.find') as HTMLElement;
-  /** Or it would save the form around it. */
+  /** Searches with the Enter key, which would save the form around the field otherwise. */
   function enter(event: KeyboardEvent): void {
     if (event.key !== 'Enter') return;
     event.preventDefault();

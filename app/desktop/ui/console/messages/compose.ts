@@ -27,9 +27,9 @@ const OUT = 'Meldung bereitgestellt. Tatsächliche Anzeige und Bestätigung werd
 
 export interface Compose {
   draw(overview: OperatorMessagesOverview): unknown;
-  /** Asks first where something would be lost. */
+  /** Opens a stored message in the form, and asks first where something would be lost. */
   edit(row: OperatorMessageRow): void;
-  /** This message is out. */
+  /** Hears that a message is out. */
   sent(id: string): void;
   withdrawn(id: string): void;
 }
@@ -39,23 +39,23 @@ export function createCompose(page: Page): Compose {
   const empty = () => emptyDraft(isOwner);
   const leftDraft = takeUp();
   let draft = leftDraft?.draft ?? empty();
-  /** Another draft gets a form of its own: nothing that was typed goes with it. */
+  /** How many drafts have stood here. Each gets a form of its own, so that nothing typed goes from one to the next. */
   let forms = 0;
   let form: HTMLFormElement | undefined;
   let unsaved = leftDraft !== undefined;
   let sends = false;
-  /** What is chosen now decides which fields there are. */
+  /** The action and the receivers that are chosen now decide which fields there are. */
   let kind: MessageAction['kind'] = draft.messageAction.kind;
   let mode = draft.targets.mode;
   const chooser = createChooser(page, () => touch(), leftDraft?.chosen);
   leaveBehind(
-    // Without an answer of the server, there was no form this time.
+    // If the server never answered, there was no form, and the draft is as it was.
     () => (unsaved ? { draft: form ? read(new FormData(form)) : draft, chosen: chooser.chosen } : undefined),
     page.signal,
   );
 
   function touch(): void {
-    // One that was emptied again holds nothing that could get lost.
+    // A draft that was emptied again holds nothing that could get lost.
     unsaved = !form || draft.id !== '' || JSON.stringify(read(new FormData(form))) !== JSON.stringify(empty());
     page.redraw();
   }
@@ -69,7 +69,7 @@ export function createCompose(page: Page): Compose {
     sending.say('');
     if (scroll) form?.scrollIntoView({ behavior: 'smooth', block: 'start' });
   }
-  /** What stands here belongs to no stored message any more, and becomes one of its own. */
+  /** Makes the words in the form a draft of their own, which belongs to no stored message any more. */
   function letGo(): void {
     draft = { ...draft, id: '', revision: 0 };
     unsaved = true;
@@ -132,11 +132,11 @@ export function createCompose(page: Page): Compose {
   function send(): void {
     sends = true;
     form?.requestSubmit();
-    // A missing word may have stopped it.
+    // A missing word may have stopped the form: then the next press decides anew where it leads.
     sends = false;
   }
 
-  /** All four languages, also those that the template hasn't. */
+  /** Fills the form from a template, in all four languages: those that the template lacks are emptied. */
   function fill({ settings }: OperatorMessagesOverview, key: string): void {
     const template = settings.values.templates[key];
     if (!template || !form) return;
@@ -155,7 +155,7 @@ export function createCompose(page: Page): Compose {
       if (field) field.value = value;
     }
   }
-  /** Own words can't be brought back: a template replaces them only where its writer says so. */
+  /** Takes a template. Own words can't be brought back, so it replaces them only if their writer says so. */
   async function choose(overview: OperatorMessagesOverview, list: HTMLSelectElement): Promise<void> {
     const { value: key, form } = list;
     const known = Object.values(overview.settings.values.templates).flatMap(({ texts }) =>
@@ -199,7 +199,7 @@ export function createCompose(page: Page): Compose {
     </form>`;
   }
 
-  /** The message that the form says is out. */
+  /** The message of which the form says that it is out. */
   let publishedId = '';
   const compose: Compose = {
     draw: (overview) =>

@@ -13,11 +13,11 @@ const VERSION = 'z. B. 0.68.0';
 
 export interface DraftFields {
   readonly draft: OperatorMessageDraft;
-  /** What is chosen now: a link has a field of its own. */
+  /** The chosen action: a link has a field of its own. */
   readonly kind: MessageAction['kind'];
   readonly isOwner: boolean;
   readonly templates: OperatorMessagesOverview['settings']['values']['templates'];
-  /** Whom it is for, where that is chosen by name. */
+  /** The choice of accounts, where a message is for some by name. */
   readonly accounts: unknown;
 }
 

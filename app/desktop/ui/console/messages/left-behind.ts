@@ -9,10 +9,10 @@ interface LeftBehind {
 }
 
 let unsavedDraft: LeftBehind | undefined;
-/** While its form stands there. */
+/** Gives the unsaved words while their form stands on the page. */
 let writing = (): LeftBehind | undefined => undefined;
 
-/** Whatever is unsaved when its page goes. */
+/** Keeps what is unsaved when the page with the form ends. */
 export function leaveBehind(written: typeof writing, signal: AbortSignal): void {
   writing = written;
   signal.addEventListener('abort', () => {
@@ -37,5 +37,5 @@ outlast('message', {
   },
 });
 
-// It would go with the window, and no field shows it there.
+// The words would go with the window, and no field on the current page shows them.
 window.addEventListener('tivora-admin-may-close', (event) => unsavedDraft && event.preventDefault());

@@ -126,7 +126,7 @@ test('a message is written, looked at and sent once, and newer words stay', asyn
   assert.equal(await half.count(), 0, 'nothing is written there any more');
   await button('Senden').click();
   assert.match(await page.innerText('.messages .status'), /Titel · DE/);
-  // Whoever takes back more than they have written in a field writes on there, and in no other.
+  // Whoever takes back more than they have typed in a field goes on typing there, and in no other field.
   await page.locator('[name=title-de]').pressSequentially('Pause');
   await page.locator('[name=body-de]').pressSequentially('Morgen');
   for (let times = 0; times < 5; times++) await page.keyboard.press('ControlOrMeta+z');
@@ -168,7 +168,7 @@ test('a message is written, looked at and sent once, and newer words stay', asyn
   answers['admin-operator-messages'] = { ...OVERVIEW, messages: [row('new'), DRAFT] };
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await page.getByRole('heading', { name: 'new', exact: true }).waitFor();
-  // A key that is held opens what it was pressed for, and confirms nothing in it.
+  // A held key opens the dialogue that it was pressed for, and confirms nothing in it.
   await button('Zurückziehen').first().focus();
   for (let times = 0; times < 4; times++) await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
@@ -191,7 +191,7 @@ test('a message is written, looked at and sent once, and newer words stay', asyn
   await until(async () => (await page.inputValue('[name=title-de]')) === DRAFT.texts.de.title);
   await button('Konten suchen').click();
   await button('hanno_k').click();
-  // The next one comes up under the pointer.
+  // The next account comes up under the pointer, and the second click doesn't remove it.
   await button('a ×').dblclick();
   await button('Entwurf speichern').click();
   await page.getByText('Es wurde keine Meldung bereitgestellt.').waitFor();
@@ -213,7 +213,7 @@ test('what is written outlives a look at another page, and becomes a new message
   const mayClose = () =>
     page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-may-close', { cancelable: true })));
   assert.equal(await mayClose(), false, 'the words would go with the window');
-  // Once the server doesn't answer, and there is no form to write in.
+  // For once the server doesn't answer, so there is no form to write in.
   const overview = answers['admin-operator-messages'] ?? assert.fail();
   answers['admin-operator-messages'] = { ok: false, status: 503, error: 'Gerade nicht.' };
   await go('operator-messages');
@@ -264,7 +264,7 @@ test('an owner changes a rule and a text, and administrators find neither', asyn
   await admin.button('Entwurf speichern').click();
   assert.match(await admin.page.innerText('.messages .status'), /mindestens ein Konto/);
 
-  // The app asks for it when their sign-in ends, and gives it to their next window.
+  // The app asks for the unsaved words when a sign-in ends, and gives them to the person's next window.
   const words = await admin.page.evaluate(() => {
     const detail: { written?: unknown } = {};
     window.dispatchEvent(new CustomEvent('tivora-admin-words', { detail }));

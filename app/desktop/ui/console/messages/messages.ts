@@ -1,5 +1,5 @@
-// Messages to users: written left, what is out and who saw it right; below, who can receive them, and what the server says
-// by itself.
+// Messages to users. They are written at the left; at the right stands what is out, and who saw it. Below are the
+// people who can receive them, and what the server says by itself.
 import { html } from 'lit-html';
 import { cssValues } from '../../../../page/kit/css-values.ts';
 import { number } from '../../../../shared/console/formats.ts';

@@ -1,4 +1,4 @@
-// What will go out, exactly as the server has it. Only here a message is sent, once for each confirmation.
+// The preview of a message, exactly as the server has it. Only here a message is sent, once for each confirmation.
 import { html, nothing } from 'lit-html';
 import { counted } from '../../../../shared/console/formats.ts';
 import type { OperatorMessagePreview } from '../../../../shared/console/messages-actions.ts';
@@ -27,7 +27,7 @@ function previewContent({ preview, receivers = [], knownCompatibleSessions = 0, 
     <p class="note">${notice}</p>`;
 }
 
-/** Fails where there is nothing to show. `whenSent` hears that it is out. */
+/** Opens the preview, or fails where there is nothing to show. `whenSent` hears that the message is out. */
 export async function openPreview(
   page: Page,
   { id, revision }: { readonly id: string; readonly revision: number },

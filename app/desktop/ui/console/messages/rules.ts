@@ -1,4 +1,4 @@
-// What the server says by itself when an app reports an error: the rules and their texts, saved together.
+// Rules for what the server says by itself when an app reports an error, and their texts. They are saved together.
 import { html } from 'lit-html';
 import type { ConsoleMessageSettings, ConsoleTemplate } from '../../../../shared/console/messages-actions.ts';
 import type { ErrorCode, OperatorRule, Severity } from '../../../../shared/support/service-messages.ts';
@@ -69,7 +69,7 @@ function template(entry: ConsoleTemplate) {
   );
 }
 
-/** What the form doesn't know goes back as it came. */
+/** The settings as the form has them. Whatever it has no field for goes back as it came. */
 function valuesOf(data: FormData, previous: ConsoleMessageSettings): ConsoleMessageSettings {
   const seconds = (name: string) => Math.round(Number(data.get(name)) * MINUTE);
   const rules = Object.keys(previous.rules).map((code): [ErrorCode, OperatorRule] => [

@@ -37,7 +37,7 @@ export const platformsOf = (platforms: readonly Surface[]): string[] => platform
 export const kindsOf = (data: FormData, prefix = ''): Surface[] =>
   (Object.keys(PLATFORMS) as Surface[]).filter((platform) => data.has(`${prefix}${platform}`));
 
-/** A link only where the action is one. */
+/** Reads the chosen action. Only a link has an address: one that was typed for another action is left out. */
 export function actionIn(data: FormData, prefix = ''): MessageAction {
   const kind = String(data.get(`${prefix}action`)) as MessageAction['kind'];
   return kind === 'link' ? { kind, href: String(data.get(`${prefix}href`) ?? '').trim() } : { kind };
