@@ -25,10 +25,10 @@ export interface ChatMessage extends PersonBadges {
   readonly text: string;
   /** The server's time of receipt, in milliseconds. */
   readonly at: number;
-
-  // These fields are what the product server may add.
   /** The id of the request that brought the message: by it, its author's apps know their own words. */
   readonly requestId?: string;
+
+  // These fields are what the product server may add.
   readonly accountId?: string;
   /** `g:` and 32 hexadecimal digits; without it a guest is addressed as `g:` and `sender`. */
   readonly guestId?: string;
