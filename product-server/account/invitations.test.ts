@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { AccountActions } from '../../app/shared/account/account-actions.ts';
 import { invitationText } from '../../app/shared/account/invitation-text.ts';
+import { mailLinkIn } from '../../app/shared/addresses/links-in-mail.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { until } from '../../tests/waiting.ts';
@@ -59,6 +60,16 @@ test('an invitation goes out once, whoever sends it and however often', async ()
   assert.match(await open('GET'), /<button /);
   assert.match(await open('GET'), /<button /, 'a mail program that follows the link ends nothing');
   assert.match(await open('POST'), /keine Einladungen mehr/);
+});
+
+test('a member who is called like a website brings no link into our mail', async () => {
+  const server = openAlone<keyof AccountActions>(openAccount);
+  const { token } = server.accounts.signIn((await layAccount(server, 'konto-pruefen.com')).id);
+  await server.ask('invite', { requestId: id(1), recipients: ['ada@x.example'], message: '', consent: true }, token);
+  const [letter] = server.letters;
+  const named = [letter?.subject ?? '', ...(letter?.text.split('\n') ?? [])].filter((line) => line.includes('konto-'));
+  assert.equal(named.length, 4);
+  for (const line of named) assert.equal(mailLinkIn(line.replaceAll(/https:\S+/g, '')), undefined);
 });
 
 test('an invitation speaks the language in which its sender has seen it, and the page that ends them its reader’s', async () => {

@@ -34,17 +34,24 @@ export const knownAddressMail = (to: string, language: Language): OutgoingMail =
   ...mailText(KNOWN_ADDRESS, language),
 });
 
+/**
+ * Members may be called "boese.com", and mail programs would make a link of that. The invisible sign behind the point
+ * keeps it a name.
+ */
+const withoutLink = (username: string): string => username.replaceAll('.', '.\u2060');
+
 /** The invitation as its sender has seen it, with the small print below. */
-export const invitationMail = (
+export function invitationMail(
   to: string,
   { from, message, language, stop }: Record<'from' | 'message' | 'stop', string> & { readonly language: Language },
-): OutgoingMail => ({
-  to,
-  ...mailText(INVITATION, language, {
-    from,
-    letter: invitationText(from, message, language),
+): OutgoingMail {
+  const name = withoutLink(from);
+  const words = mailText(INVITATION, language, {
+    from: name,
+    letter: invitationText(name, message, language),
     provider: pageAddress('impressum', language),
     privacy: pageAddress('datenschutz', language),
     stop,
-  }),
-});
+  });
+  return { to, ...words };
+}
