@@ -8,6 +8,7 @@ import { createSending } from '../kit/sending.ts';
 import { failed, loading } from '../kit/states.ts';
 import { statusLine } from '../kit/status.ts';
 import { t, tAny } from '../texts.ts';
+import { tryAgain } from '../try-again.ts';
 import { type AskAddresses, suggestAddresses } from './address-suggestions.ts';
 import type { AskManage } from './asking.ts';
 import { savePersonalChanges } from './personal-changes.ts';
@@ -17,14 +18,17 @@ export interface PersonalFormHost {
   readonly ask: AskManage;
   readonly addresses: AskAddresses;
   redraw(): void;
+  /** Ends with the view in which the form stands. */
+  readonly signal: AbortSignal;
 }
 
 const ID = 'account-profile';
 
-export function createPersonalForm({ ask, addresses, redraw }: PersonalFormHost): () => TemplateResult {
+export function createPersonalForm({ ask, addresses, redraw, signal }: PersonalFormHost): () => TemplateResult {
   /** Each opening has a record of its own; what comes for an earlier one is dropped. */
   let opening: { data?: PersonalData; save?: ReturnType<typeof savePersonalChanges>; problem?: string } | undefined;
 
+  const retry = tryAgain(load, signal);
   async function load(): Promise<void> {
     const mine: NonNullable<typeof opening> = {};
     opening = mine;
@@ -36,6 +40,7 @@ export function createPersonalForm({ ask, addresses, redraw }: PersonalFormHost)
       mine.save = savePersonalChanges(ask, profile);
     } catch (error) {
       mine.problem = failureText(error);
+      if (opening === mine) retry.after(error);
     }
     if (opening === mine) redraw();
   }
@@ -59,11 +64,12 @@ export function createPersonalForm({ ask, addresses, redraw }: PersonalFormHost)
   function toggled({ target }: Event): void {
     if ((target as HTMLDetailsElement).open) return void load();
     opening = undefined;
+    retry.stop();
     sending.say('');
   }
 
   const content = ({ data, problem }: NonNullable<typeof opening>) => {
-    if (problem !== undefined) return failed(tAny(problem), load);
+    if (problem !== undefined) return failed(tAny(problem), retry.now);
     if (!data) return loading();
     return html`<form id=${ID} class="personal-data" novalidate @submit=${sending.submit}
       ${suggestAddresses(addresses)}>

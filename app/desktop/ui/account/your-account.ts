@@ -46,7 +46,11 @@ export function openYourAccount({ account, saved, signInAgain, wentToSettings }:
     meanwhile: t('Bitte warten …'),
     gone: () => dialog?.signal.aborted === true,
   });
-  const personal = createPersonalForm({ ask: askManage, addresses: askSignIn as AskAddresses, redraw });
+  let personal: (() => TemplateResult) | undefined;
+  const ownData = ({ signal }: OpenDialog) => {
+    personal ??= createPersonalForm({ ask: askManage, addresses: askSignIn as AskAddresses, redraw, signal });
+    return personal();
+  };
 
   const forget = () =>
     sending.run(async () => {
@@ -94,7 +98,7 @@ export function openYourAccount({ account, saved, signInAgain, wentToSettings }:
     className: 'your-account',
     above: t('DEIN TIVORA-KONTO'),
     heading: t('Dein Konto'),
-    body: () => html`${who(appState()?.account ?? account, { openTalks, leave })}
+    body: (opened) => html`${who(appState()?.account ?? account, { openTalks, leave })}
       <div class="doings">
         ${moderationRights().administration ? row('gear', t('Administrative Funktionen'), administer) : nothing}
         ${row('person', t('Mein öffentliches Profil bearbeiten'), showProfile)}
@@ -103,7 +107,7 @@ export function openYourAccount({ account, saved, signInAgain, wentToSettings }:
         ${institutionPanel(appState()?.account ?? account)}
         ${row('seal', t('Verifizierte Mitgliedschaft'), () => openMembership())}
       </div>
-      ${personal()} ${companyHint(appState()?.account ?? account)} ${statusLine(sending.status)}`,
+      ${ownData(opened)} ${companyHint(appState()?.account ?? account)} ${statusLine(sending.status)}`,
   });
   keepTyped(dialog);
   onState(redraw, dialog.signal);

@@ -97,7 +97,7 @@ export async function openAwards(changed = () => {}): Promise<string> {
     className: 'awards',
     submit: sending.submit,
     body() {
-      if (problem) return failed(problem, load);
+      if (problem) return failed(problem, retry.now);
       if (!state) return loading();
       const { progress, benefits, workRules } = state;
       const today = t('Heute {points} XP · kein Tageslimit. Wiederholungen derselben Aktion zählen nicht erneut.', {

@@ -5,10 +5,11 @@ import { cssValues } from '../../../page/kit/css-values.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { loading } from '../../../page/kit/states.ts';
+import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t, tAny } from '../../../page/texts.ts';
-import type { LevelDetails, LevelGuide, LevelProgress } from '../../../shared/levels/level-state.ts';
+import { tryAgain } from '../../../page/try-again.ts';
+import type { LevelDetails, LevelProgress } from '../../../shared/levels/level-state.ts';
 import type { PointsRule } from '../../../shared/levels/points.ts';
 import { levelWords } from '../faces/level-mark.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
@@ -81,13 +82,16 @@ const features = ({ roadmap }: LevelDetails) =>
 /** Members see their own way, whoever's card led here. Others see how it begins. */
 export async function openRoadmap(progress?: LevelProgress): Promise<void> {
   const isGuest = !appState()?.account;
-  let guide: LevelGuide | undefined;
+  let guide = isGuest ? progress?.guide : undefined;
   let problem = '';
   const dialog = openDialog({
     heading: t('Dein Weg durch Tivora'),
     className: 'roadmap',
     body() {
-      if (problem) return statusLine({ text: problem, tone: 'bad' });
+      if (problem) return failed(problem, retry.now);
+      if (!guide && isGuest) {
+        return statusLine({ text: t('Dein persönlicher Fortschritt ist nach der Anmeldung verfügbar.'), tone: 'bad' });
+      }
       if (!guide) return loading(t('Aktueller Fortschritt wird geladen …'));
       const { progress: own, workActivityRules: work } = guide;
       return html`${standing(own, isGuest)}
@@ -100,11 +104,19 @@ export async function openRoadmap(progress?: LevelProgress): Promise<void> {
     foot: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
   });
   closeWithAccount(dialog);
-  try {
-    guide = isGuest ? progress?.guide : await askLevels('xp-state', {});
-    if (!guide) problem = t('Dein persönlicher Fortschritt ist nach der Anmeldung verfügbar.');
-  } catch (error) {
-    problem = failureText(error);
+
+  const retry = tryAgain(load, dialog.signal);
+  async function load(): Promise<void> {
+    problem = '';
+    dialog.redraw();
+    try {
+      guide = await askLevels('xp-state', {});
+      retry.stop();
+    } catch (error) {
+      problem = failureText(error);
+      retry.after(error);
+    }
+    dialog.redraw();
   }
-  dialog.redraw();
+  if (!isGuest) await load();
 }

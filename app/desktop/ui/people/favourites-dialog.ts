@@ -7,8 +7,10 @@ import { failureText } from '../../../page/kit/failure.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { createLeavingRows } from '../../../page/kit/leaving-rows.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
+import { failed } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import { type AccountFavorite, favouriteKey } from '../../../shared/pages/account-favourites.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { favouriteKindWords } from '../faces/favourite-kinds.ts';
@@ -45,7 +47,7 @@ function openFavourites(): void {
     button.disabled = false;
   };
 
-  async function load(): Promise<void> {
+  async function read(): Promise<void> {
     allFavourites = await favourites.read(true);
     shownFavourites = allFavourites;
     redraw();
@@ -56,6 +58,17 @@ function openFavourites(): void {
       redraw();
     });
   }
+
+  const load = () =>
+    attempt(async () => {
+      try {
+        await read();
+        retry.stop();
+      } catch (error) {
+        retry.after(error);
+        throw error;
+      }
+    });
 
   async function visit({ kind, url, title }: AccountFavorite): Promise<void> {
     const reply = await request('open-page', { url, title, scope: kind === 'site' ? 'site' : 'page' })
@@ -91,12 +104,14 @@ function openFavourites(): void {
   const dialog = openDialog({
     heading: t('Meine Favoriten'),
     className: 'favourites',
-    intro: () => statusLine({ text: trouble, tone: 'bad' }),
+    intro: () => statusLine({ text: allFavourites ? trouble : '', tone: 'bad' }),
     body: () => html`<div class="filter"></div><p class="note">${t('Second Layer und Webseiten-Chats · mit deinem Konto auf allen Geräten verfügbar.')}</p>
+      ${!allFavourites && trouble ? failed(trouble, retry.now) : ''}
       ${shownFavourites.length ? html`<ul>${repeat(shownFavourites.filter(isHere), favouriteKey, row)}</ul>` : ''}
       ${allFavourites && !allFavourites.some(isHere) ? html`<p class="note">${t('Markiere einen Second Layer oder Webseiten-Chat mit ☆ Favorit.')}</p>` : ''}`,
   });
-  void attempt(load);
+  const retry = tryAgain(load, dialog.signal);
+  void load();
 }
 
 /** Opens the list of favourites, or that of all saved pages if the window around this page has one. */

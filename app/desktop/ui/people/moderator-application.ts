@@ -62,7 +62,7 @@ export async function openModeratorApplication(): Promise<void> {
       }</p>`,
     submit: sending.submit,
     body() {
-      if (problem) return failed(problem, load, t('Erneut laden'));
+      if (problem) return failed(problem, retry.now, t('Erneut laden'));
       if (application === undefined) return loading(t('Dein Bewerbungsstand wird geladen …'));
       return application
         ? html`<p>${t('Danke für dein Interesse. Das Tivora-Team meldet sich bei dir, wenn wir die Moderation aufbauen.')}</p>`

@@ -36,7 +36,7 @@ export async function openReleaseMail(): Promise<void> {
       html`<p class="note">${t('Entdecke neue Funktionen mit jeder Version: kurze Tipps und Einblicke direkt ins Postfach. Optional und jederzeit abbestellbar. Deine Auswahl hat keinen Einfluss auf dein Konto.')}</p>`,
     submit: sending.submit,
     body() {
-      if (problem) return failed(problem, load);
+      if (problem) return failed(problem, retry.now);
       if (enabled === undefined) return loading();
       return html`<label class="check"><input type="checkbox" name="enabled" ?checked=${enabled}><span>${t('Ich möchte die Tivora-Versionsneuigkeiten mit Tipps und Bildern per E-Mail erhalten.')}</span></label>`;
     },

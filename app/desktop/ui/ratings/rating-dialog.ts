@@ -8,8 +8,9 @@ import { failureText } from '../../../page/kit/failure.ts';
 import { openForm } from '../../../page/kit/form.ts';
 import { mark, placed } from '../../../page/kit/place.ts';
 import { starField, stars } from '../../../page/kit/stars.ts';
-import { loading } from '../../../page/kit/states.ts';
+import { failed, loading } from '../../../page/kit/states.ts';
 import { t, tAny } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
 import { type RatedCriterion, reviewHash, type WrittenReview } from '../../../shared/layers/ratings.ts';
 import { BODY_LENGTH, ownTitle, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
@@ -75,7 +76,7 @@ function words({ review, canRate }: StoredRating, dismiss: () => void): Template
 export async function openRating({ kind, target }: RatedThing, title: string): Promise<void> {
   let loaded: StoredRating | undefined;
   let changeReview: ChangeSince | undefined;
-  let failed = false;
+  let problem = '';
   /** Whether a sending got no answer. The server may have taken it, so from then on all words are sent. */
   let isUnanswered = false;
 
@@ -135,7 +136,7 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
     send: t('Bewertung speichern'),
     meanwhile: t('Wird gespeichert …'),
     fields() {
-      if (!loaded) return failed ? nothing : loading(t('Lade Bewertung …'));
+      if (!loaded) return problem ? failed(problem, retry.now) : loading(t('Lade Bewertung …'));
       const all = loaded;
       const ask = () => void (all.canRate || requireAccount());
       return html`<p class="note">${t('Deine persönliche Erfahrung zählt. Jede Person zählt einmal; Änderungen ersetzen deine bisherige Bewertung. Nicht beurteilte Kriterien bleiben unberücksichtigt.')}</p>
@@ -170,9 +171,20 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
   });
   if (kind === 'website') Object.assign(form.element.dataset, { editor: '', ofPage: '', draftTitle: t('Bewertung') });
   closeForOthers(form);
-  const wish = wishForCursor();
-  try {
-    loaded = await askServer('rating-get', { kind, target });
+
+  const retry = tryAgain(load, form.signal);
+  async function load(): Promise<void> {
+    problem = '';
+    const wish = wishForCursor();
+    form.redraw();
+    try {
+      loaded = await askServer('rating-get', { kind, target });
+      retry.stop();
+    } catch (error) {
+      problem = failureText(error);
+      retry.after(error);
+      return form.redraw();
+    }
     changeReview = changeSince(reviewHash(loaded.review));
     form.redraw();
     const stars = [...form.element.querySelectorAll<HTMLInputElement>('.five :enabled')];
@@ -183,8 +195,6 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
     const name = `rating:${kind}:${target}:${JSON.stringify(loaded.review)}`;
     if (kind === 'website') form.element.dataset.keptAs = name;
     keepWords(form, name);
-  } catch (error) {
-    failed = true;
-    form.say(failureText(error), 'bad');
   }
+  await load();
 }
