@@ -55,7 +55,7 @@ const KINDS = {
   replies: {
     body: 'Es gibt eine neue Antwort in einer Diskussion.',
     label: 'Neue Antwort',
-    icon: 'quote',
+    icon: 'chat',
     leadsTo: 'layer',
   },
 } as const satisfies Readonly<Record<string, KindOfNotification>>;
