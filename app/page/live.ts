@@ -1,7 +1,9 @@
 // What a view asks for and keeps current. One request at a time; an answer that comes late, or for somebody who has
-// gone, draws nothing; a failure keeps what stood there.
+// gone, draws nothing; a failure keeps what stood there. News that bring something else under the pointer take no press.
 //   const posts = live({ load: () => ask('list', …), owner: () => `${account}|${layer}`, draw: show, signal })
 //   await posts.refresh()
+
+import { drawNews, pressedNow } from './kit/blind-press.ts';
 
 export interface Live {
   /** Tells whether something was drawn. During a request, everybody who asks waits for one more after it. */
@@ -22,6 +24,8 @@ export interface LiveParts<Value> {
 
 interface PendingRequest {
   readonly owner: unknown;
+  /** The button whose user waits for the answer. */
+  pressed: Element | undefined;
   done: Promise<boolean>;
   again?: Promise<boolean>;
 }
@@ -37,28 +41,29 @@ export function live<Value>({ load, owner, draw, failed, signal }: LiveParts<Val
     const wanted = running === asked && owner() === asked.owner && !signal?.aborted;
     if (running === asked) running = undefined;
     if (!wanted) return false;
-    if ('value' in result) draw(result.value);
-    else failed?.(result.error);
+    drawNews(() => ('value' in result ? draw(result.value) : failed?.(result.error)), asked.pressed);
     return 'value' in result;
   }
 
-  function start(): Promise<boolean> {
-    const asked: PendingRequest = { owner: owner(), done: Promise.resolve(false) };
+  function start(pressed: Element | undefined): Promise<boolean> {
+    const asked: PendingRequest = { owner: owner(), pressed, done: Promise.resolve(false) };
     running = asked;
     asked.done = answer(asked);
     return asked.done;
   }
 
-  function refresh(): Promise<boolean> {
+  function refresh(pressed = pressedNow()): Promise<boolean> {
     if (signal?.aborted) return Promise.resolve(false);
-    if (!running || running.owner !== owner()) return start();
+    if (!running || running.owner !== owner()) return start(pressed);
+    const asked = running;
+    asked.pressed = pressed ?? asked.pressed;
     // What is under way may have been answered before the change that somebody asks about.
-    running.again ??= running.done.then(refresh);
-    return running.again;
+    asked.again ??= asked.done.then(() => refresh(asked.pressed));
+    return asked.again;
   }
 
   return {
-    refresh,
+    refresh: () => refresh(),
     get busy() {
       return running !== undefined && running.owner === owner();
     },

@@ -1,7 +1,11 @@
 // News, and the answer on a slow line, may move rows just before somebody presses: then the press would hit another person
 // than the one who stood there. Nobody sees so quickly what has come under their pointer, so it doesn't count.
-//   const guard = guardPresses()
-//   guard(() => draw(news))
+//   drawNews(() => draw(news))
+// `live.ts` does this with every answer. Whoever turns a page has pressed for what comes, and looks there: that is no
+// news, and their next press counts. A press that does nothing is as bad as one that hits somebody else, so rows move as
+// little as possible: what is removed goes with its press (`leaving-rows.ts`), and a list whose order changes all the
+// time keeps it under the pointer (`steady-order.ts`).
+import { ignoreSecondClick } from './ignore-double-click.ts';
 import { reachableFrames } from './reachable-frames.ts';
 
 /** What has come under a pointer in the last so many milliseconds, nobody has seen yet. */
@@ -9,20 +13,15 @@ const REACTION = 400;
 /** A hand that presses trembles by so many pixels. */
 const TREMBLING = 8;
 const PRESSED = 'button, a, input, select, textarea, summary, label';
+const RESTING = ':disabled, [aria-disabled="true"]';
 
 type Point = Pick<MouseEvent, 'clientX' | 'clientY'>;
 
-/**
- * Where the pointer is. All guards of a page know it from the first one on: a dialogue opens under a pointer that
- * rests.
- */
+/** Where the pointer is. It is followed from the page's start on: a dialogue opens under a pointer that rests. */
 let pointer: Point | undefined;
-let isFollowed = false;
 
 /** Frames keep the pointer's way in them to themselves: the page hears only that it enters. */
 function followPointer(): void {
-  if (isFollowed) return;
-  isFollowed = true;
   const moved = (to: Point) => (pointer = to);
   const followed = new WeakSet<Document>();
   function enter({ target }: Event): void {
@@ -40,7 +39,18 @@ function followPointer(): void {
   window.addEventListener('pointerover', enter);
 }
 
-const underPointer = () => pointer && document.elementFromPoint(pointer.clientX, pointer.clientY)?.closest(PRESSED);
+/** A button that rests until its answer is there lets the pointer through to what it stands in, and counts all the same. */
+function underPointer(): Element | undefined {
+  if (!pointer) return undefined;
+  const { clientX: x, clientY: y } = pointer;
+  const isThere = (element: Element) => {
+    const { left, right, top, bottom } = element.getBoundingClientRect();
+    return left <= x && x < right && top <= y && y < bottom;
+  };
+  const seen = document.elementFromPoint(x, y);
+  const resting = () => [...(seen?.children ?? [])].find((each) => each.matches(RESTING) && isThere(each));
+  return seen?.closest(PRESSED) ?? resting();
+}
 
 let dropping: AbortController | undefined;
 
@@ -70,14 +80,23 @@ function drop({ clientX, clientY }: Point): void {
   setTimeout(() => isPressed || over.abort(), REACTION);
 }
 
-function guard(draw: () => void): void {
+/** The control that somebody presses in this very moment. */
+export function pressedNow(): Element | undefined {
+  const event = globalThis.window?.event;
+  if (event?.type === 'submit') return (event as SubmitEvent).submitter ?? undefined;
+  if (event?.type !== 'click' || !(event.target instanceof Element)) return undefined;
+  return event.target.closest(PRESSED) ?? undefined;
+}
+
+/** `cause` is the control that was pressed for it, if any. */
+export function drawNews(draw: () => void, cause?: Element): void {
   const before = underPointer();
   draw();
   const now = underPointer();
-  if (pointer && now && now !== before) drop(pointer);
+  if (!pointer || !now || now === before) return;
+  // Whoever has pressed right there awaits what comes. Only the rest of a double click still means what stood there.
+  if (cause && cause === before) ignoreSecondClick();
+  else drop(pointer);
 }
 
-export function guardPresses(): typeof guard {
-  followPointer();
-  return guard;
-}
+if (globalThis.window) followPointer();

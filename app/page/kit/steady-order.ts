@@ -1,6 +1,6 @@
 // What news bring up or down moves no row under the pointer, nor under the keyboard's focus: the next press is meant for
 // what stands there. Once both are gone, or nobody has touched them for a while, the list is in order again.
-import { guardPresses } from './blind-press.ts';
+import { drawNews } from './blind-press.ts';
 
 /** After so many milliseconds, somebody has only left the pointer there. */
 const RESTING = 20_000;
@@ -13,8 +13,7 @@ export interface SteadyOrder {
 }
 
 export function createSteadyOrder(id: string, redraw: () => void): SteadyOrder {
-  const guard = guardPresses();
-  const putInOrder = () => guard(redraw);
+  const putInOrder = () => drawNews(redraw);
   let order: readonly string[] = [];
   let observedList: Element | undefined;
   let isUsed = false;

@@ -12,7 +12,7 @@ import {
 } from '../../shared/membership/institutions.ts';
 import { ownChanges } from '../../shared/own-changes.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { guardPresses } from '../kit/blind-press.ts';
+import { drawNews } from '../kit/blind-press.ts';
 import { cssValues } from '../kit/css-values.ts';
 import { holdForm } from '../kit/hold-form.ts';
 import { icon } from '../kit/icon.ts';
@@ -55,8 +55,6 @@ export async function manageInstitutions(
   { mayBegin = false, changed }: ManageOptions = {},
 ): Promise<void> {
   const owner = String(++views);
-  /** On a slow line, somebody presses again, and the next person has just come there. */
-  const guard = guardPresses();
   host.dataset.institutionView = owner;
   host.hidden = false;
   let items: readonly Institution[] | undefined;
@@ -82,7 +80,8 @@ export async function manageInstitutions(
 
   function say(text: string, tone?: 'bad'): void {
     status = { text, tone };
-    guard(draw);
+    // On a slow line, somebody presses again, and the next person has just come there.
+    drawNews(draw);
   }
 
   /** Says what came of a press that may have been far below: the line comes into sight. */
@@ -90,7 +89,7 @@ export async function manageInstitutions(
     if (!isHere()) return;
     say(text, tone);
     const line = host.querySelector(':scope > :is(.status, [role=status])');
-    guard(() => line?.scrollIntoView({ block: 'nearest' }));
+    drawNews(() => line?.scrollIntoView({ block: 'nearest' }));
   }
 
   async function load(): Promise<void> {

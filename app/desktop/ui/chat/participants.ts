@@ -1,21 +1,23 @@
 // "Wer ist hier?": who is in a room right now.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { person } from '../../../page/kit/person.ts';
 import { sendingIn } from '../../../page/kit/sending.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
-import { t, tAny } from '../../../page/texts.ts';
+import { live } from '../../../page/live.ts';
+import { t } from '../../../page/texts.ts';
 import type { Participant, ParticipantList, ProfileFact } from '../../../shared/chat/chat-protocol.ts';
 import { face } from '../faces/avatars.ts';
 import { factWords } from '../faces/fact-words.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
 import { befriend, whenRelationsChange } from '../faces/relations.ts';
+import { done } from '../ground/asking.ts';
 import { request } from '../ground/bridge.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { appState, onState } from '../ground/state.ts';
@@ -100,7 +102,6 @@ const everybody = (list: ParticipantList, acts: Acts) => html`<ul>${repeat(
 export async function openParticipants(room: string): Promise<void> {
   let list: ParticipantList | undefined;
   let problem = '';
-  let busy = false;
 
   const sending = sendingIn(() => dialog);
   const act = (work: () => Promise<unknown>) =>
@@ -115,6 +116,7 @@ export async function openParticipants(room: string): Promise<void> {
     befriend: (user) => act(() => befriend(user, 'request')),
     write: (username) => act(() => openPrivateTalk(username)),
   };
+  const load = () => news.refresh();
 
   const dialog: OpenDialog = openDialog({
     heading: t('Wer ist hier?'),
@@ -132,21 +134,23 @@ export async function openParticipants(room: string): Promise<void> {
       <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>${statusLine(sending.status)}`,
   });
 
-  // Buttons move as people come and go, and at first some appear where "Schließen" was.
-  const guard = guardPresses();
-  async function load(): Promise<void> {
-    if (busy || dialog.signal.aborted) return;
-    busy = true;
-    const reply = await request('participants', room).catch(() => ({ ok: false }) as const);
-    busy = false;
-    const error = 'error' in reply ? reply.error : undefined;
-    problem = reply.ok ? '' : error ? tAny(error) : t('Teilnehmer konnten nicht geladen werden.');
-    if (reply.ok) list = reply as unknown as ParticipantList;
-    guard(dialog.redraw);
-  }
+  const news = live({
+    load: () => done(request('participants', room), 'Teilnehmer konnten nicht geladen werden.'),
+    owner: () => room,
+    draw(found) {
+      list = found as unknown as ParticipantList;
+      problem = '';
+      dialog.redraw();
+    },
+    failed(error) {
+      problem = failureText(error);
+      dialog.redraw();
+    },
+    signal: dialog.signal,
+  });
 
   whenRelationsChange(() => void load(), dialog.signal);
-  const timer = setInterval(() => document.hidden || load(), REFRESH);
+  const timer = setInterval(() => document.hidden || news.busy || load(), REFRESH);
   dialog.signal.addEventListener('abort', () => clearInterval(timer));
   const account = appState()?.account?.id;
   onState((state) => state.account?.id !== account && dialog.close(), dialog.signal);

@@ -3,7 +3,6 @@ import { html, type TemplateResult } from 'lit-html';
 import { live as current } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { announceFoundSoon } from '../../../page/kit/announce.ts';
-import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
@@ -79,7 +78,6 @@ export function createConversationList({
   /** Why there is no list yet. */
   let problem = '';
   const order = createSteadyOrder('conversation-list', redraw);
-  const guard = guardPresses();
   /** What was drawn last, and for which wish. */
   let lastDrawn: { readonly wish: string; readonly ids: readonly string[] } = { wish: '', ids: [] };
 
@@ -92,11 +90,8 @@ export function createConversationList({
       problem = '';
       if (isSame) return;
       items = next;
-      // An invitation goes once it is answered, and leaves its buttons' place to the next one.
-      guard(() => {
-        loaded(items);
-        redraw();
-      });
+      loaded(items);
+      redraw();
     },
     failed(error) {
       // The list of the same account stays when a refresh fails.

@@ -1,7 +1,7 @@
 // What a member hears of, and whom they have blocked.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { guardPresses } from '../../../page/kit/blind-press.ts';
+import { drawNews } from '../../../page/kit/blind-press.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
@@ -34,7 +34,6 @@ export function createAccountSettings(
 ): () => TemplateResult | '' {
   const { signal, redraw } = context;
   const ticks = createTicks<string>(redraw);
-  const guard = guardPresses();
   let prefs: LayerPreferences | undefined;
   let blocked: readonly Blocked[] | undefined;
 
@@ -44,7 +43,7 @@ export function createAccountSettings(
     } catch (error) {
       if (!signal.aborted) sayWhy(context, error);
     }
-    if (!signal.aborted) guard(redraw);
+    if (!signal.aborted) drawNews(redraw);
   }
   const load = async () => {
     // Both are read anew, because other places change them, too.

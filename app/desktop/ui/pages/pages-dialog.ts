@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { guardPresses } from '../../../page/kit/blind-press.ts';
+import { drawNews } from '../../../page/kit/blind-press.ts';
 import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
@@ -54,8 +54,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   if (currentDialog) return currentDialog;
   const { owner } = pages;
   let trouble = '';
-  const guard = guardPresses();
-  const redraw = () => guard(dialog.redraw);
+  const redraw = () => drawNews(dialog.redraw);
   const places = upTo ? pages.groups().flatMap(({ items }) => items.map(({ url }) => url)) : [];
   let drawnCount = AT_ONCE + places.indexOf(upTo ?? '') + 1;
 

@@ -1,7 +1,7 @@
 // "Meine Favoriten", for windows without the list of saved pages.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { guardPresses } from '../../../page/kit/blind-press.ts';
+import { drawNews } from '../../../page/kit/blind-press.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
@@ -28,8 +28,7 @@ function openFavourites(): void {
   /** The favourites of the chosen collection. */
   let shownFavourites: readonly AccountFavorite[] = [];
   let trouble = '';
-  const guard = guardPresses();
-  const redraw = () => guard(dialog.redraw);
+  const redraw = () => drawNews(dialog.redraw);
 
   async function attempt(step: () => Promise<unknown>): Promise<void> {
     trouble = '';

@@ -214,6 +214,38 @@ test('the list of a chat offers what fits each person in it', async () => {
   assert.equal(await rows.count(), members.length, 'whoever was there can still be read');
 });
 
+test('a press just after a friend has come online writes to nobody else', async () => {
+  const { page } = alone;
+  const presence = { online: true, website: true, layer: false, chat: true };
+  let online = [1, 2];
+  server['friends-online'] = () => ({
+    ok: true,
+    items: online.map((number) => ({ id: idOf(number), username: `user${number}`, presence, activity: [] })),
+    more: false,
+  });
+  server['conversation-create'] = () => ({ ok: true, id: idOf(7) });
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const look = () => page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await look();
+  await page.locator('#workspace-friends', { hasText: '2' }).click();
+  await rest(page.getByRole('button', { name: 'Nachricht', exact: true }).first());
+  online = [3, 1, 2];
+  await look();
+  await page.locator('.friends-online').getByText('user3').waitFor();
+  const press = async () => {
+    await page.mouse.down();
+    await page.mouse.up();
+  };
+  await press();
+  assert.deepEqual(requestsOf('conversation-create'), []);
+  // Whoever presses once more means it.
+  await press();
+  await until(() => requestsOf('conversation-create').length > 0);
+  assert.equal((requestsOf('conversation-create')[0] as Asked).username, 'user3');
+  await page.clock.resume();
+});
+
 test('a press just after somebody else has come asks nobody else to be friends', async (t) => {
   const { page, answers, asked, push, close } = await openPage(signedIn());
   t.after(close);

@@ -1,6 +1,6 @@
 // "Freunde & Anfragen": who asked, whom one asked, and who said yes.
 import { html, type TemplateResult } from 'lit-html';
-import { guardPresses } from '../../../page/kit/blind-press.ts';
+import { drawNews } from '../../../page/kit/blind-press.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
@@ -42,9 +42,8 @@ export function openFriends(): void {
   if (!requireAccount()) return;
   const ended = new AbortController();
   let dialog: OpenDialog | undefined;
-  const guard = guardPresses();
-  /** Guards presses while the list changes, because another request may just have come under the pointer. */
-  const redraw = () => guard(() => dialog?.redraw());
+  /** Another request may just have come under the pointer, as they come and go. */
+  const redraw = () => drawNews(() => dialog?.redraw());
 
   const list = createPagedList<Friendship>({
     load: (offset) => askPeople('friendships', { offset }),

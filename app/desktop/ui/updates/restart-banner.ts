@@ -1,6 +1,6 @@
 // Announces the restart for an update, and tells when one failed. It lies over a line that nobody reads meanwhile.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { guardPresses } from '../../../page/kit/blind-press.ts';
+import { drawNews } from '../../../page/kit/blind-press.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
@@ -38,7 +38,6 @@ export function showRestartBanner(): void {
   liveRegion.setAttribute('role', 'status');
   document.body.append(element, liveRegion);
 
-  const guard = guardPresses();
   let timer: ReturnType<typeof setInterval> | undefined;
   const draw = () => {
     const state = appState();
@@ -54,7 +53,7 @@ export function showRestartBanner(): void {
       render(isShown && state ? banner(state) : nothing, element);
     };
     // The banner comes by itself, over what somebody may be about to press.
-    if (turns) guard(change);
+    if (turns) drawNews(change);
     else change();
     const said = isShown ? tAny(message ?? '') : '';
     if (liveRegion.textContent !== said) liveRegion.textContent = said;

@@ -1,6 +1,6 @@
 // "Tivora aktualisieren": the state of updates, and what can be done about it.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { guardPresses } from '../../../page/kit/blind-press.ts';
+import { drawNews } from '../../../page/kit/blind-press.ts';
 import { bringForward, type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState, UpdateState } from '../../../shared/app-state.ts';
@@ -59,8 +59,7 @@ export function openUpdates(): void {
     });
     currentDialog = dialog;
     // When an update is found, its button comes up where the search was: the same press would restart the app.
-    const guard = guardPresses();
-    onState(() => guard(dialog.redraw), dialog.signal);
+    onState(() => drawNews(dialog.redraw), dialog.signal);
   } else {
     bringForward(currentDialog);
   }

@@ -10,7 +10,7 @@ import {
   SEVERITIES,
 } from '../../../shared/support/service-messages.ts';
 import type { Language } from '../../../shared/texts/language.ts';
-import { guardPresses } from '../../kit/blind-press.ts';
+import { drawNews } from '../../kit/blind-press.ts';
 import type { Actions } from './actions.ts';
 import type { Confirmed } from './confirmed.ts';
 import { type ClientState, isVisible, type MessageBridge } from './host.ts';
@@ -42,7 +42,6 @@ const urgentFirst = (one: OperatorMessage, other: OperatorMessage) =>
 export function createNotices(parts: NoticesParts) {
   const { actions, bridge, confirmed, language, now } = parts;
   const restToType = followTyping(now);
-  const guard = guardPresses();
   const acknowledgedIds = new Set<string>();
   const systemNotifiedIds = new Set<string>();
   let queue: readonly OperatorMessage[] = [];
@@ -90,7 +89,7 @@ export function createNotices(parts: NoticesParts) {
     }
     queue = queue.slice(1);
     const isSupported = actions.isSupported(message.action);
-    guard(() => {
+    drawNews(() => {
       const notice = openNotice(message, { language, now, isSupported, act: () => act(message), confirm });
       active = { message, notice };
     });

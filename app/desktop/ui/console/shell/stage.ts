@@ -1,6 +1,5 @@
 // The page that is shown: its area is loaded, asked and kept current. Another page, or the same one opened again,
 // is another visit; what belongs to the earlier one has ended by then.
-import { guardPresses } from '../../../../page/kit/blind-press.ts';
 import { live } from '../../../../page/live.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { UserError } from '../../../../shared/user-error.ts';
@@ -55,7 +54,6 @@ export function createStage(parts: StageParts): Stage {
   const { areas, content, isOpen, pace } = parts;
   const visits = createVisits({ content, again, drawn: parts.drawn, broken: fail });
   const { draw } = visits;
-  const guard = guardPresses();
   let visit: Visit | undefined;
   let isAwaited = false;
 
@@ -84,8 +82,7 @@ export function createStage(parts: StageParts): Stage {
     }
     at.last = answer;
     delete at.failure;
-    if (answer.asked) draw(at);
-    else guard(() => draw(at));
+    draw(at);
     const isPolled = at.view?.load !== undefined && at.view.wait === undefined;
     if (at.last === answer) parts.came(answer.reply, answer.asked, !isPolled);
   }
