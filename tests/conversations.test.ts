@@ -6,6 +6,7 @@ import type { MessagePage } from '../app/shared/conversations/conversation-actio
 import type { ServerActions } from '../app/shared/server-actions.ts';
 import { type LaidAccount, layAccount } from './accounts.ts';
 import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
+import { until } from './waiting.ts';
 
 const ask = async <Name extends keyof ServerActions>(
   app: MemoryApp,
@@ -59,4 +60,19 @@ test('a message opens a free place by itself, and never another person’s conve
   assert.equal((await guest.state()).workspace.conversation, '');
   await signIn(guest, await layAccount(server, 'Tomek'));
   assert.equal((await guest.state()).workspace.conversation, second);
+});
+
+test('a message brings the hidden window, but not where its pane is minimised', async (t) => {
+  const server = await openServer(t);
+  const [mira, jonas] = [await openApp(t, { server, name: 'Mira' }), await openApp(t, { server, name: 'Jonas' })];
+  for (const app of [mira, jonas]) await app.until(({ connected }) => connected);
+  await mira.call('open-community', true);
+  await mira.window.hide();
+  await mira.call('unseen-panes', ['inbox']);
+  await jonas.call('send-community-message', 'Ist jemand da?');
+  await mira.until(({ globalChat }) => globalChat.unread === 1);
+  assert.equal(mira.window.visible, false);
+  await mira.call('unseen-panes', []);
+  await jonas.call('send-community-message', 'Hallo?');
+  await until(() => mira.window.visible);
 });

@@ -4,6 +4,7 @@ import type { AppState, ChatRoom, ListedRoom, WindowKey } from '../../shared/app
 import { LOCAL_RELAY } from '../../shared/build-settings.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
+import type { Surface } from '../../shared/workspace/workspace-requests.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ChangeSettings } from '../settings/save-settings.ts';
 import { type HandlersOf, Refusal } from '../windows/handlers.ts';
@@ -90,6 +91,8 @@ export interface Chat {
     ReturnType<typeof createMessageRequests> &
     HandlersOf<'unseen-panes'>;
   hidden(): PageRules;
+  /** Whoever looks at the window sees that pane: it is neither minimised nor behind another one. */
+  isInView(pane: Surface): boolean;
   /** That chat is open and shown, in the window in front. */
   isReading(room: string): boolean;
   /** Like `isReading`, for a personal conversation or a group's. */
@@ -138,11 +141,13 @@ export function createChat(parts: ChatParts): Chat {
   const forgetError = (text: string) => {
     if (told && told === text) setError('');
   };
-  const isInFront = (pane: 'websites' | 'inbox') => {
+  const isInView = (pane: Surface) => {
     const { workspace } = config;
-    const shown = workspace.detached[pane] || (slots(workspace).includes(pane) && !unseen.includes(pane));
+    return workspace.detached[pane] || (slots(workspace).includes(pane) && !unseen.includes(pane));
+  };
+  const isInFront = (pane: Surface) => {
     const window = pane === 'inbox' ? parts.inboxWindow() : parts.websitesWindow();
-    return shown && window?.focused === true;
+    return isInView(pane) && window?.focused === true;
   };
   const isReading = (room: string) => {
     if (room === GLOBAL_ROOM) return rooms.communityOpen && isInFront('inbox');
@@ -215,6 +220,7 @@ export function createChat(parts: ChatParts): Chat {
     store,
     link,
     hidden: () => hidden,
+    isInView,
     isReading,
     isReadingTalk: (conversation) =>
       conversation === config.workspace.conversation && !rooms.communityOpen && isInFront('inbox'),

@@ -125,7 +125,7 @@ export interface Front {
   chats(): void;
   /** Every window, the main one last: it gets the focus. */
   all(): void;
-  /** Shows the window with a new message to somebody who wants to see each at once. */
+  /** Shows the window to somebody who wants to see each new message at once, unless it wouldn't stand in view there. */
   forMessage(): void;
 }
 
@@ -154,7 +154,7 @@ export function openFront(app: App): Front {
       unawaited(Promise.allSettled(others).then(appWindows.show));
     },
     forMessage() {
-      if (!config.maximizeOnMessage) return;
+      if (!config.maximizeOnMessage || !app.chat.isInView('inbox')) return;
       // Conversations with a window of their own need no other: it would take the focus from their field.
       const own = config.workspace.detached.inbox ? app.workspace.windows.get('inbox') : undefined;
       if (own) {
