@@ -16,9 +16,9 @@ export interface RunningApp {
   readonly page: Page;
   /** The page of a window of its own, once it is there. */
   window(surface: string): Promise<Page>;
-  /** As if the machine slept, and woke at the end. */
+  /** Lets the app believe that the machine slept, and woke at the end. */
   sleep(meanwhile: () => Promise<void>): Promise<void>;
-  /** As if the power went out. */
+  /** Ends the app as if the power went out. */
   kill(): Promise<void>;
   /** The orderly end. */
   quit(): Promise<void>;

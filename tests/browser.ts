@@ -7,7 +7,7 @@ import { findBrowser } from '../platform/shell/find-browser.ts';
 import { NEEDLESS_PROCESSES } from '../platform/shell/launch.ts';
 
 const SHARED = 'TIVORA_TEST_BROWSER';
-/** For every browser that a test starts. */
+/** The flags for every browser that a test starts. */
 export const TEST_FLAGS = ['--no-sandbox', `--disable-features=${NEEDLESS_PROCESSES}`];
 const how = () => ({
   executablePath: findBrowser(),

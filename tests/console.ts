@@ -35,7 +35,7 @@ export interface ConsoleContent {
   readonly role?: GivenRole;
   readonly answers?: Readonly<Record<string, Answer>>;
   readonly rights?: Readonly<Record<string, boolean>>;
-  /** Where it is served; in the app when absent. */
+  /** Where the console is served. When absent, it stands in the app. */
   readonly origin?: string;
   readonly served?: true;
   /** A module that draws the page in place of its area. */

@@ -15,7 +15,7 @@ const INSTALLER_SIZE = 2_000_000;
 
 export interface Installation {
   readonly dataDir: string;
-  /** As somebody starts the app. Settles when what was started has ended: a second start ends at once. */
+  /** Starts the app as a person does. Settles when what was started has ended: a second start ends at once. */
   start(...args: readonly string[]): Promise<unknown>;
   /** Makes a release with a build number that is higher by so much. Its installer puts it in place, or fails. */
   release(number: number, fails?: 'fails'): ReturnType<typeof releaseOf>;

@@ -46,7 +46,7 @@ export async function listen(t: TestContext) {
     for (const socket of sockets.clients) socket.terminate();
     server.close();
   });
-  /** As if the app had ended, or came back. */
+  /** Lets the app seem to have ended, or to have come back. */
   const refuse = (refuses: boolean) => {
     refusing = refuses;
     if (refuses) for (const socket of sockets.clients) socket.close(1001);

@@ -52,7 +52,7 @@ export const openedByApp = (dataDir: string, address: RegExp): Promise<Page> =>
   });
 
 export interface Device {
-  /** Its passkeys, to be put on another one. */
+  /** The device's passkeys, to be put on another one. */
   passkeys(): Promise<readonly object[]>;
   learn(passkeys: readonly object[]): Promise<void>;
 }

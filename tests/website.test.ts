@@ -183,7 +183,7 @@ test('a website is read and typed into in the window, gets nothing else, and lea
   const screen = await app.page.context().newCDPSession(app.page);
   const sharper = { width: 1440, height: 900, deviceScaleFactor: 2, mobile: false };
   await screen.send('Emulation.setDeviceMetricsOverride', sharper);
-  // Only then does a window report where the website stands.
+  // A window reports where the website stands only once it has the sharper screen.
   await until(() => app.page.evaluate('devicePixelRatio === 2'));
   await view({ action: 'layout', bounds: { ...bounds, width: 900 } });
   await until(async () => /width 1800 .*width: 600px/.test((await styles(app.page)).picture));

@@ -14,7 +14,7 @@ import {
 
 const RULE = 398;
 const SPIKE = 1000;
-// Its host may speak any language; the chart speaks German.
+// The page around the chart may speak any language; the chart speaks German.
 const whole = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 0 });
 const tell = ({ at, ms }: PlottedPoint) => `${timeText(at * 1000, 'seconds')} · ${Math.round(ms)} ms`;
 

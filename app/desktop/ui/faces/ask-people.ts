@@ -36,7 +36,7 @@ export function askOwnProfile(): Promise<Actions['profile-get']['out']> {
   return askPeople('profile-get', { self: true, preview: false });
 }
 
-/** The same question for everybody who asks about this person. */
+/** Makes one and the same question of all that ask about this person. */
 export const canonicalTarget = ({ self, user, username }: ProfileTarget): ProfileTarget =>
   self ? { self } : user ? { user } : { username: username ?? '' };
 

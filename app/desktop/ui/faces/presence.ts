@@ -35,7 +35,7 @@ function presenceAmong(members: Members, own: string, type: string) {
   const group = count ? t('{count} online', { count }) : t('Niemand sichtbar');
   const names = onlineMembers.map(({ username, presence }) => `${username}: ${whereabouts(presence)}`).join('\n');
   return {
-    /** Where the first of them is. */
+    /** Where the first member is who is online. */
     presence: onlineMembers[0]?.presence,
     words: type === 'group' ? group : count ? t('Online') : t('Nicht sichtbar'),
     title: names || t('Kein sichtbarer Online-Status. Verborgene Anwesenheit bleibt geschützt.'),

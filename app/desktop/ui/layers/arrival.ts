@@ -1,6 +1,6 @@
 // When lists that were asked for together come into sight: once all are there, or after a moment without the slow ones.
 
-/** In milliseconds. */
+/** After so many milliseconds, the lists that are there come into sight without the slow ones. */
 const TIMEOUT = 1000;
 
 interface Coming {

@@ -55,7 +55,7 @@ export function createContents(module: LayerModule, context: ViewContext, redraw
     },
     async bookmark(item: LayerContent) {
       const actions = await toggleBookmark(context, item, 'bookmark');
-      // Others may have written below it meanwhile.
+      // Others may have written below the post meanwhile, so its newest state is the one to change.
       const now = list.shown.items.find(({ id }) => id === item.id);
       if (actions && now) list.change({ ...now, actions });
     },
@@ -94,7 +94,7 @@ export function createContents(module: LayerModule, context: ViewContext, redraw
 
   async function upload(file?: File): Promise<boolean> {
     if (file) await checkMedium(file);
-    // Its reader has turned to another page before the picture was there.
+    // The reader may have turned to another page before the picture was there.
     if (context.signal.aborted) return false;
     const published = context.mayWrite() && (await openUpload({ layer: layer.id }, file));
     if (!published || context.signal.aborted) return false;

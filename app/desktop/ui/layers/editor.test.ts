@@ -340,7 +340,7 @@ test('an own post changes with all that it has, and nobody is kept out', async (
   await openBoard();
   await button('Beitrag 1').click();
   await button('Bearbeiten').click();
-  // Its picture is there, and however wide it is, all else stays in sight.
+  // The post's picture is there, and however wide it is, all else stays in sight.
   await frame.getByText('1 Anhang ausgewählt').waitFor();
   await frame.waitForFunction(() => document.querySelector<HTMLImageElement>('.post-editor .picked img')?.naturalWidth);
   const beyond = await frame.locator('.post-editor .body').evaluate((body) => body.scrollWidth - body.clientWidth);

@@ -59,7 +59,7 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
     if (!account || (!shownCheck && isBadMoment())) return;
     const { pending, progress } = await askLevels('xp-state', {});
     if (shownCheck) {
-      // It may have been confirmed in another window, or on another device.
+      // The level may have been confirmed in another window, or on another device.
       if (!pending.includes(shownCheck.level)) withdraw();
       return;
     }

@@ -23,7 +23,7 @@ onFavouriteChange(({ favorite, value }) => {
 
 interface Look {
   readonly id?: string;
-  /** Where there is no room for words. */
+  /** Whether the star stands alone, because there is no room for words. */
   readonly bare?: boolean;
 }
 

@@ -12,7 +12,7 @@ interface Place {
 }
 
 export interface GroupNews {
-  /** Of the folded groups, those that new messages have opened. */
+  /** The folded groups that new messages have opened. */
   readonly opened: Set<string>;
   readonly unread: ReadonlySet<string>;
   notice(state: AppState): void;
@@ -61,7 +61,7 @@ export function createGroupNews(saved: SavedPages, reveal: (group: string, row: 
           unread.add(place.group);
           if (messages <= (counts.get(key) ?? messages)) continue;
           if (place.folded) opened.add(place.group);
-          // Of tabs at one address, only one has a row.
+          // Only one of the tabs at an address has a row.
           if (id === MANUAL || rowsOf(tabs).includes(tab)) newest = place;
         }
       }

@@ -213,7 +213,7 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
     },
     load: () => list.load(),
     change(run) {
-      // By the time of its turn, another account's list may be there.
+      // When this change has its turn, another account's list may be there.
       const asked = list;
       return inTurn(() => asked.change((change) => run({ ...change, view: () => view() })));
     },

@@ -157,7 +157,7 @@ export const TOUR_AREAS: readonly Area[] = [
   },
 ];
 
-/** For somebody who looks in without an account. */
+/** What somebody without an account is told. */
 export const GUEST = {
   title: 'Wichtig für dein Gastkonto',
   text: 'Dein Gastzugang gehört zu diesem Browser oder zu dieser App-Installation. Nach vier Tagen ohne Aktivität wird er deaktiviert; deine geschriebenen Nachrichten bleiben erhalten. Mit derselben Browserkennung kann der Zugang bei deiner Rückkehr wieder aktiviert werden. Regelmäßige Nutzung hält ihn aktiv. Wenn du Cookies löschst oder den Browser wechselst, kann die bisherige Gastkennung verloren gehen. Ein kostenloses Konto ist die verlässlichste Möglichkeit, Anmeldung und Fortschritt auf mehreren Geräten zu sichern.',

@@ -184,7 +184,7 @@ test('the bar names what one sees: the panes that lie all over the website, or t
   await page.click('#page-address-website');
   await until(() => commands('workspace').length > 0);
   await alone.site({ ...view, loading: false, pageLoadStatus: 'ready' });
-  // Its reader turned to another tab in the browser, and the panes followed.
+  // The reader turned to another tab in the browser, and the panes followed.
   await alone.push(docked('layer', null, false, otherAddress));
   await until(async () => (await address()) === otherAddress);
   await alone.site({ ...view, title: 'Neu', loading: false, pageLoadStatus: 'ready' });

@@ -227,7 +227,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     if (address !== siteState.address) moved = true;
     siteState = { ...siteState, address, loading: state.loading };
     if (state.pageLoadStatus === 'stayed' && siteState.mode === 'website') {
-      // Its reader has stayed on the page, whose conversations stand beside it already.
+      // The reader has stayed on the page, whose conversations stand beside it already.
       siteState = { ...siteState, paired: address };
       moved = false;
     }
