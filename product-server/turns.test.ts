@@ -48,3 +48,21 @@ test('a long loop lets others in, and nobody fills the memory with what waits', 
   const outcomes = await Promise.all([...long, ask('home', 1, 1_000_000)]);
   assert.equal(outcomes.filter((status) => status === 503).length, 33);
 });
+
+test('after a rest, a busy sender goes on, even if nobody else asks for anything', async (t) => {
+  // The server itself keeps the process alive.
+  const alive = setInterval(() => {}, 1000);
+  t.after(() => clearInterval(alive));
+  let time = 0;
+  // The rest may end between two looks at the clock.
+  const steady = () => (time += 20);
+  for (let took = 11; took < 31; took += 5) {
+    const turns = createTurns({ now: steady, steady }, () => time);
+    const ask = (work: number) =>
+      turns.for('busy', async () => {
+        await turns.next();
+        time += work;
+      });
+    for (const work of [1500, took, 1]) await ask(work);
+  }
+});

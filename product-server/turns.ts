@@ -117,10 +117,10 @@ export function createTurns(clock: Clock = systemClock, worked = workedSoFar): T
     const turn = take(fromTop);
     if (!turn) {
       isAwake = false;
-      const rest = restUntil - now();
-      if (rest > 0) {
+      // Whoever still waits is resting.
+      if (lines.some(({ size }) => size > 0)) {
         clearTimeout(restEnd);
-        restEnd = setTimeout(wake, rest).unref();
+        restEnd = setTimeout(wake, Math.max(1, restUntil - now())).unref();
       }
       return;
     }
