@@ -26,6 +26,6 @@ export function askFirst(
   };
   element.addEventListener('cancel', ask, { signal });
   element.addEventListener('keydown', (event) => event.key === 'Escape' && ask(event), { signal });
-  // The dialogue may close by itself meanwhile, say because another conversation opens.
+  // The dialogue may close by itself meanwhile, say because its window is hidden.
   signal.addEventListener('abort', () => openQuestion?.close(), { once: true });
 }

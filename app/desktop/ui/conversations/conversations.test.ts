@@ -312,26 +312,6 @@ test('a recording waits for the next message, and a failed upload costs no secon
   await accessible(page, '#personal-chats');
 });
 
-test('a recording ends when its window is hidden, and is still there afterwards', async () => {
-  const { page } = alone;
-  const hide = (hidden: boolean) =>
-    page.evaluate((value) => {
-      Object.defineProperty(document, 'hidden', { configurable: true, value });
-      document.dispatchEvent(new Event('visibilitychange'));
-    }, hidden);
-  await page.click('.composer [title=Sprachnachricht]');
-  await page.getByText('● Aufnahme starten').press('Enter');
-  await page.getByText(/^● Aufnahme läuft · (?!0:00)/).waitFor();
-  for (const hidden of [true, false]) await hide(hidden);
-  const attach = page.getByText('Als Anhang übernehmen');
-  await attach.waitFor();
-  for (const hidden of [true, false]) await hide(hidden);
-  assert.ok(await attach.isVisible());
-  await page.evaluate(() => Reflect.deleteProperty(document, 'hidden'));
-  await page.locator('.voice-message').getByRole('button', { name: 'Verwerfen' }).click();
-  await page.locator('.voice-message').waitFor({ state: 'detached' });
-});
-
 test('a file is named before it is sent, and a picture opens whole', async () => {
   const { page, answers } = alone;
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;

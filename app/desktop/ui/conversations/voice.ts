@@ -181,12 +181,7 @@ export function record(conversation: string): Promise<Recorded | undefined> {
     text: t('Was du gesagt hast, lässt sich nicht zurückholen.'),
     send: t('Verwerfen'),
   }));
-  /** A hidden window lets the microphone go, but keeps what was said. */
-  const hide = () => {
-    if (recorder?.state === 'recording') recorder.stop();
-    else if (!isHeard()) close();
-  };
-  document.addEventListener('visibilitychange', () => document.hidden && hide(), { signal });
+  document.addEventListener('visibilitychange', () => document.hidden && close(), { signal });
   window.addEventListener('pagehide', close, { signal });
   signal.addEventListener('abort', () => {
     currentRecording = undefined;
