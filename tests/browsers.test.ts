@@ -148,6 +148,15 @@ test('a website in the window that holds somebody’s words stays, unless it lie
     await app.call('site-view', { action: 'layout', cover });
     assert.deepEqual(await app.call('follow-browser', { key }), { ok }, cover);
   }
+
+  await app.call('site-view', { action: 'layout', cover: 'none' });
+  browser.report([SHOES], { focus: { id: 1, revision: 2, at: Date.now(), windowActive: true } });
+  const next = await app.until(({ browserFollowTarget }) => browserFollowTarget?.key);
+  view.isWritten = async () => {
+    await app.call('writing', 'websites');
+    return false;
+  };
+  assert.deepEqual(await app.call('follow-browser', { key: next }), { ok: false }, 'somebody writes by now');
 });
 
 test('a browser that comes back after the machine’s sleep finds its chats, and what is unread there', async (t) => {

@@ -56,7 +56,10 @@ export interface BrowsersParts {
   /** The user lets others see on which pages they are. */
   presenceVisible(): boolean;
   isQuitting(): boolean;
-  /** Somebody writes outside the main window's page. That page asks to go along only while nobody writes in it. */
+  /**
+   * Somebody writes outside the main window's page, or has begun to write anywhere until this answers. The page asks to
+   * go along only while nobody writes in it.
+   */
   isWriting(): Promise<boolean>;
   /** Brings a pane in front, and the window that has it. */
   show(pane: 'layer' | 'websites'): void;

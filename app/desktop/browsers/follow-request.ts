@@ -18,7 +18,7 @@ export function createFollowRequest(parts: {
   readonly follow: BrowserFollow;
   readonly browsers: ConnectedBrowsers;
   readonly chat: Pick<Chat, 'rooms'>;
-  /** Somebody writes in the chats' own window or in a website of ours, and would lose their place. */
+  /** Somebody writes in the chats' own window or in a website of ours, or has begun to write since this was asked. */
   isWriting(): Promise<boolean>;
   /** Brings the website chat back from its own window. */
   redockChat(): void;

@@ -35,9 +35,12 @@ export function openBrowsers(app: App): Browsers {
     webLogin: account.webLogin,
     presenceVisible: () => app.layers.presenceVisible(),
     isQuitting: app.isQuitting,
-    isWriting: async () =>
-      (config.workspace.detached.websites === true && app.turns.isInUse('websites')) ||
-      (await app.website.isWrittenInView()),
+    async isWriting() {
+      const turn = app.turns.take();
+      if (config.workspace.detached.websites === true && app.turns.isInUse('websites')) return true;
+      // A website may take its time to answer, and somebody may begin to write meanwhile.
+      return (await app.website.isWrittenInView()) || app.turns.hasWritten(turn);
+    },
     show(pane) {
       if (pane === 'websites') return app.front.chats();
       app.appWindows.send('show-pane', pane);
