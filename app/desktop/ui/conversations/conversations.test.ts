@@ -663,7 +663,15 @@ test('whoever chooses a conversation and clicks into the field before it is ther
   }
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
   await alone.push({ ...state('', account), layers: { unread: 4000 } as never });
-  const choose = (name: string) => page.locator('#conversation-list .talk', { hasText: name }).click();
+  const wishes = () => alone.asked.filter(([request]) => request === 'workspace').length;
+  // A press on a row that has only just moved there doesn't count: whoever means it presses again.
+  async function choose(name: string): Promise<void> {
+    const before = wishes();
+    await until(async () => {
+      if (wishes() === before) await page.locator('#conversation-list .talk', { hasText: name }).click();
+      return wishes() > before;
+    });
+  }
   await choose('Edda');
   await page.locator('#private-messages').getByText('Moin von Edda').waitFor();
   const open = answers.workspace as (wish: unknown) => Promise<unknown>;
