@@ -9,6 +9,7 @@ import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { t } from '../texts.ts';
 import { tryAgain } from '../try-again.ts';
+import { drawNews } from './blind-press.ts';
 import { failureText } from './failure.ts';
 import { failed, loading } from './states.ts';
 import { statusLine } from './status.ts';
@@ -125,7 +126,7 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     [offset, hasMore, problem] = [place, further, ''];
     retry.stop();
     isLoaded = true;
-    redraw();
+    drawNews(redraw);
     return true;
   }
 

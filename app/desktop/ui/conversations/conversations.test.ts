@@ -662,6 +662,8 @@ test('whoever chooses a conversation and clicks into the field before it is ther
     await server.ask('message-send', { conversation: String(id), body: `Moin von ${name}`, files: [] }, token);
   }
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  // A press counts at once only where the pointer has come to the row, and not the row to the pointer.
+  await page.mouse.move(0, 0);
   await alone.push({ ...state('', account), layers: { unread: 4000 } as never });
   const wishes = () => alone.asked.filter(([request]) => request === 'workspace').length;
   // A press on a row that has only just moved there doesn't count: whoever means it presses again.
