@@ -15,7 +15,7 @@ import { named, table } from '../blocks/table.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { accountFilter } from './account-filter.ts';
 import { restrict } from './restrict.ts';
-import { deed, presence } from './users-table.ts';
+import { manageButton, presence } from './users-table.ts';
 
 function policyNote({ policy, counts }: UsersActions['admin-guests']['out']): string | undefined {
   if (!policy) return undefined;
@@ -34,7 +34,7 @@ const row = (page: Page, guest: GuestRow) => {
       who,
       toTheSecond(seen),
       presence(guest),
-      page.may('admin-restrict') ? deed(page, words, lock) : muted('Nur Ansicht'),
+      page.may('admin-restrict') ? manageButton(page, words, lock) : muted('Nur Ansicht'),
     ],
   };
 };

@@ -1,6 +1,6 @@
 // Accounts as every list of the console shows them.
-//   usersTable(page, rows)              a page's main list, each with its deed
-//   usersTable(page, rows, true)        beside other things: no address, no id, no deed
+//   usersTable(page, rows)              a page's main list, each row with its button
+//   usersTable(page, rows, true)        beside other things: no address, no id, no button
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AdminUserRow } from '../../../../shared/console/users-actions.ts';
 import { badge, roleBadge, stage } from '../blocks/signs.ts';
@@ -19,7 +19,7 @@ export const presence = ({
   blocked ? badge('Gesperrt', 'blocked') : online ? badge('Online', 'online') : badge('Offline', 'unknown');
 
 /** The button in an account's row. Moderators may only look, so they get none. */
-export const deed = (page: Page, words: string, press: () => unknown): TemplateResult =>
+export const manageButton = (page: Page, words: string, press: () => unknown): TemplateResult =>
   page.role === 'moderator'
     ? html`<span class="muted">Nur Ansicht</span>`
     : html`<button type="button" class="btn line small" @click=${press}>${words}</button>`;
@@ -32,7 +32,7 @@ export function usersTable(page: Page, rows: readonly AdminUserRow[], compact = 
       compact ? nothing : html`<small>${email}</small><small>${id}</small>`
     }`;
     const shown = [name, roleBadge(role), stage(progress), presence(row)];
-    return compact ? shown : [...shown, deed(page, 'Verwalten', () => editUser(page, row))];
+    return compact ? shown : [...shown, manageButton(page, 'Verwalten', () => editUser(page, row))];
   };
   return table(
     heads,

@@ -7,7 +7,7 @@ import { UserError } from '../../../../shared/user-error.ts';
 import type { Reading } from '../blocks/dialogs.ts';
 import { press } from '../blocks/press.ts';
 import { isOnWeb } from '../host.ts';
-import { protectedButton } from '../moderate/public-media.ts';
+import { protectedMediaButton } from '../moderate/public-media.ts';
 import type { Page } from '../page.ts';
 
 const TYPES = [
@@ -85,7 +85,7 @@ export function createMedia(page: Page, dialog: () => Reading): Media {
     if (!mayPreview(page, item, file)) return html`<span class="muted">Keine verfügbare Vorschau</span>`;
     return isOnWeb()
       ? html`<button type="button" class="btn line small" @click=${press(page, () => preview(item, file))}>Geschützte Vorschau</button>`
-      : protectedButton(page, 'archive', 'line');
+      : protectedMediaButton(page, 'archive', 'line');
   }
 
   return {

@@ -18,7 +18,7 @@ import { facts, nothingHere, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { named, table } from '../blocks/table.ts';
 import { endRenewal, isEnded } from './contracts.ts';
-import { cancellationState, type Desk, deed, detail, eventState, modeName, providerName } from './desk.ts';
+import { cancellationState, type Desk, detail, eventState, modeName, providerName, rowButton } from './desk.ts';
 
 const TITLES: Readonly<Record<string, string>> = {
   'payment-dispute': 'Zahlungskonflikt beim Anbieter',
@@ -209,7 +209,7 @@ export function cancellations(desk: Desk): TemplateResult {
         id,
         `${email || reference || user || NONE} · ${cancellationState(status) || 'Offen'}`,
         toTheMinute(created),
-        mayHandle ? deed('Vorgang prüfen & Vertrag zuordnen', () => handle(desk, request), look) : nothing,
+        mayHandle ? rowButton('Vorgang prüfen & Vertrag zuordnen', () => handle(desk, request), look) : nothing,
       ],
     };
   });

@@ -17,7 +17,7 @@ import { goOnAfterPilot } from '../blocks/resting.ts';
 import { num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 import { money } from './amounts.ts';
-import { type Desk, deed } from './desk.ts';
+import { type Desk, rowButton } from './desk.ts';
 
 const TARIFF = {
   baseEmployeeCents: {
@@ -94,7 +94,7 @@ export function company(desk: Desk): TemplateResult {
     ),
     html`<div class="acts">${
       page.mayOpen('organizations')
-        ? deed('Institutionen & persönliche Vertreter verwalten', () => page.go('organizations'))
+        ? rowButton('Institutionen & persönliche Vertreter verwalten', () => page.go('organizations'))
         : nothing
     }${
       page.may('admin-organizations-settings')

@@ -15,7 +15,7 @@ import { facts, nothingHere, panel } from '../blocks/panel.ts';
 import { shortId } from '../blocks/signs.ts';
 import { named, num, table } from '../blocks/table.ts';
 import { money, segments } from './amounts.ts';
-import { contractState, type Desk, deed, detail, modeName, orderState, providerName } from './desk.ts';
+import { contractState, type Desk, detail, modeName, orderState, providerName, rowButton } from './desk.ts';
 
 const isTrue = (value: unknown) => value === true || value === 1 || value === '1';
 /** Whether the contract isn't renewed any more. */
@@ -90,7 +90,7 @@ export function contracts(desk: Desk): TemplateResult {
         ended
           ? muted('Beendigungsstand bestätigt')
           : mayEnd
-            ? deed('Verlängerung beim Anbieter beenden', () => endRenewal(desk, contract), 'quiet')
+            ? rowButton('Verlängerung beim Anbieter beenden', () => endRenewal(desk, contract), 'quiet')
             : nothing,
       ],
     };
@@ -170,7 +170,7 @@ export function orders(desk: Desk): TemplateResult {
         !unclear
           ? muted(status === 'expired' ? 'Ohne Zahlung abgelaufen' : 'Durch Anbieterbeleg bestätigt')
           : mayClear
-            ? deed('Anbieterstatus klären', () => clearUp(desk, order))
+            ? rowButton('Anbieterstatus klären', () => clearUp(desk, order))
             : nothing,
       ],
     };

@@ -71,5 +71,5 @@ export const detail = (title: string, content: unknown, open = false): TemplateR
   fold(`billing-detail-${title.replace(/ · \d+/g, '')}`, title, content, open);
 
 /** A button in a row. Where a list has several, only those that wait for somebody have an edge (`line`). */
-export const deed = (words: string, press: () => unknown, look: 'line' | 'quiet' = 'line'): TemplateResult =>
+export const rowButton = (words: string, press: () => unknown, look: 'line' | 'quiet' = 'line'): TemplateResult =>
   html`<button type="button" class="btn ${look} small" @click=${press}>${words}</button>`;

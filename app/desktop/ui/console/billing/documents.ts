@@ -10,7 +10,7 @@ import { facts, nothingHere, panel } from '../blocks/panel.ts';
 import { named, num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 import { dateOf, money } from './amounts.ts';
-import { type Desk, deed, detail } from './desk.ts';
+import { type Desk, detail, rowButton } from './desk.ts';
 import { createExport } from './export-bookings.ts';
 
 const KINDS: Readonly<Record<string, string>> = { credit: 'Gutschrift', refund: 'Erstattung' };
@@ -77,8 +77,8 @@ export function createDocuments(page: Page): (desk: Desk) => TemplateResult {
           money(taxCents, currency),
           html`<b>${money(grossCents, currency)}</b>`,
           dateOf(document),
-          html`<span class="acts">${mayRead() ? deed('Beleg öffnen', () => openInvoice(page, document)) : nothing}${
-            refundable ? deed('Erstattung prüfen', () => refund(page, document, refundable), 'quiet') : nothing
+          html`<span class="acts">${mayRead() ? rowButton('Beleg öffnen', () => openInvoice(page, document)) : nothing}${
+            refundable ? rowButton('Erstattung prüfen', () => refund(page, document, refundable), 'quiet') : nothing
           }</span>`,
         ],
       };

@@ -14,7 +14,7 @@ import { note } from '../blocks/note.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
 import { named, table } from '../blocks/table.ts';
-import { type Desk, deed, identityName, providerName } from './desk.ts';
+import { type Desk, identityName, providerName, rowButton } from './desk.ts';
 
 type Decision = BillingActions['admin-billing-identity']['in'];
 
@@ -73,7 +73,7 @@ export function identities(desk: Desk): TemplateResult {
       reference || NONE,
       toTheMinute(updated),
     ];
-    const act = deed('Nachweis prüfen', () => decide(desk, check), outcome ? 'quiet' : 'line');
+    const act = rowButton('Nachweis prüfen', () => decide(desk, check), outcome ? 'quiet' : 'line');
     return { key: user, cells: mayDecide ? [...cells, act] : cells };
   });
   const heads = ['Mitglied', 'Identitätsstatus', 'Prüfweg', 'Nachweisreferenz', named('Stand')];

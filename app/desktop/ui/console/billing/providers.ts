@@ -11,7 +11,7 @@ import { note } from '../blocks/note.ts';
 import { withOwnChoices } from '../blocks/own-choices.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { badge, sign } from '../blocks/signs.ts';
-import { type Desk, deed } from './desk.ts';
+import { type Desk, rowButton } from './desk.ts';
 import { editAccess, isPreview } from './edit-access.ts';
 
 /** Whether the reader may change providers and links: only the owner may. */
@@ -63,7 +63,7 @@ export function contributions(desk: Desk): TemplateResult {
       ['Anbieter', 'Stand'],
     ),
     mayConfigure(desk)
-      ? html`<div class="acts">${deed('Beitragslinks bearbeiten', () => editLinks(desk))}</div>`
+      ? html`<div class="acts">${rowButton('Beitragslinks bearbeiten', () => editLinks(desk))}</div>`
       : nothing,
   );
 }
@@ -77,7 +77,7 @@ function card(desk: Desk, provider: PaymentProviderEntry): TemplateResult {
     <p><b>${mode === 'live' ? 'Produktivbetrieb' : 'Testbetrieb'}</b> · ${fingerprint || 'Kein gespeicherter Schlüssel'}</p>
     <p class="note">${offered || 'Zahlungsarten werden durch den Anbieter bestimmt.'}</p>
     ${blockers.map((each) => html`<p>${badge(typeof each === 'string' ? each : each.message, 'attention')}</p>`)}
-    ${mayConfigure(desk) ? html`<div class="acts">${deed('Zugang & Betriebsart verwalten', () => editAccess(desk, provider))}</div>` : nothing}</article>`;
+    ${mayConfigure(desk) ? html`<div class="acts">${rowButton('Zugang & Betriebsart verwalten', () => editAccess(desk, provider))}</div>` : nothing}</article>`;
 }
 
 export const paymentMethods = (desk: Desk): TemplateResult =>
@@ -95,5 +95,5 @@ export const identityNote = ({ page }: Desk): TemplateResult =>
     note(
       'Die Identitätsprüfung startet beim unterstützten Anbieter. Alternativ kann eine berechtigte Administration einen geeigneten Nachweis prüfen und lediglich das Ergebnis samt Referenz speichern. Eine Überweisung oder ein PayPal-Konto allein bestätigt keine Identität.',
     ),
-    html`<div class="acts">${deed('Identitätsprüfungen öffnen', () => page.go('memberships'))}</div>`,
+    html`<div class="acts">${rowButton('Identitätsprüfungen öffnen', () => page.go('memberships'))}</div>`,
   );

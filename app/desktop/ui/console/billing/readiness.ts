@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { note } from '../blocks/note.ts';
 import { panel } from '../blocks/panel.ts';
-import { type Desk, deed } from './desk.ts';
+import { type Desk, rowButton } from './desk.ts';
 
 export function readiness(desk: Desk): TemplateResult {
   const { page, now } = desk;
@@ -27,7 +27,7 @@ export function readiness(desk: Desk): TemplateResult {
           'Die Einrichtung ist bestätigt. Die tatsächlich angebotenen Zahlungsarten bestimmt der Anbieter für das jeweilige Land, Gerät und Abo.',
         ),
     page.may('admin-billing-settings')
-      ? html`<div class="acts">${deed('Tarif, Rechnungssteller & Freigaben einstellen', edit)}</div>`
+      ? html`<div class="acts">${rowButton('Tarif, Rechnungssteller & Freigaben einstellen', edit)}</div>`
       : nothing,
   );
 }

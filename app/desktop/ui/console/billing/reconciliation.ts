@@ -9,7 +9,7 @@ import { facts, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { num, table } from '../blocks/table.ts';
 import { money } from './amounts.ts';
-import { type Desk, deed, detail, eventState, modeName, providerName } from './desk.ts';
+import { type Desk, detail, eventState, modeName, providerName, rowButton } from './desk.ts';
 
 const isPayout = (type = '') => /payout|withdrawal/i.test(type);
 
@@ -82,7 +82,7 @@ export function fees(desk: Desk): TemplateResult {
 }
 
 export function retention({ page }: Desk): TemplateResult {
-  const way = (to: ConsolePage, words: string) => (page.mayOpen(to) ? deed(words, () => page.go(to)) : nothing);
+  const way = (to: ConsolePage, words: string) => (page.mayOpen(to) ? rowButton(words, () => page.go(to)) : nothing);
   return panel(
     { title: 'Abgleich & Aufbewahrung' },
     note(

@@ -55,7 +55,7 @@ const DESCRIPTIONS: Readonly<Record<string, string>> = {
     'Öffnet den vorhandenen Projektchat des Programmieragenten auf diesem Gerät. Text wird nur kopiert, wenn du darauf klickst, und nichts wird von selbst gesendet.',
 };
 
-const OTHERS =
+const ANY_OTHER =
   'Dieser Bereich zeigt die gespeicherten Daten seiner Überschrift. Die Werte stammen aus dem letzten erfolgreichen Abruf. Ein Strich bedeutet, dass kein Messwert vorliegt. Änderungen und Aktionen stehen bei den jeweiligen Einträgen.';
 
 export const COLUMNS: Readonly<Record<string, string>> = {
@@ -76,5 +76,5 @@ export function describe(title: string): string {
   if (Object.hasOwn(DESCRIPTIONS, title)) return DESCRIPTIONS[title] as string;
   // "Datenbanken" is another word than "Datenbank".
   const begins = (key: string) => title.startsWith(key) && !/^\p{L}/u.test(title.slice(key.length));
-  return Object.entries(DESCRIPTIONS).find(([key]) => begins(key))?.[1] ?? OTHERS;
+  return Object.entries(DESCRIPTIONS).find(([key]) => begins(key))?.[1] ?? ANY_OTHER;
 }

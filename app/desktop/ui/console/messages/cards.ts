@@ -16,7 +16,7 @@ import { press } from '../blocks/press.ts';
 import { num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 import { openPreview } from './preview.ts';
-import { ACTIONS, ALL, platformsOf, STATES } from './words.ts';
+import { ACTIONS, ALL_RECEIVERS, platformsOf, STATES } from './words.ts';
 
 const COUNTERS: Readonly<Record<keyof DeliveryCounters, string>> = {
   offered: 'Angeboten',
@@ -66,7 +66,8 @@ export interface CardDeeds {
 function card(page: Page, row: OperatorMessageRow, { edit, sent, withdrawn }: CardDeeds): TemplateResult {
   const { id, status, expired, severity, texts, action, targets, created, published, expires, delivery } = row;
   const { mode, platforms, userIds } = targets;
-  const whom = mode === 'all' ? ALL : userIds.length === 1 ? '1 gewähltes Konto' : `${userIds.length} gewählte Konten`;
+  const whom =
+    mode === 'all' ? ALL_RECEIVERS : userIds.length === 1 ? '1 gewähltes Konto' : `${userIds.length} gewählte Konten`;
   const health = expired || status === 'cancelled' ? 'off' : severity === 'critical' ? 'attention' : 'ok';
   const state = expired ? 'Abgelaufen' : (STATES[status] ?? status);
   const mayWithdraw = status !== 'cancelled' && page.may('admin-operator-messages-cancel');

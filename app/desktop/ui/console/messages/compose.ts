@@ -20,9 +20,9 @@ import { complaintAbout, draftIn, emptyDraft } from './draft.ts';
 import { draftFields } from './draft-fields.ts';
 import { leaveBehind, takeUp } from './left-behind.ts';
 import { openPreview } from './preview.ts';
-import { OTHERS } from './words.ts';
+import { OTHER_LANGUAGES } from './words.ts';
 
-const LANGUAGES = ['de', ...OTHERS] as const;
+const LANGUAGES = ['de', ...OTHER_LANGUAGES] as const;
 const OUT = 'Meldung bereitgestellt. Tatsächliche Anzeige und Bestätigung werden getrennt gemeldet.';
 
 export interface Compose {

@@ -7,7 +7,7 @@ import { pick } from '../blocks/fields.ts';
 import { fold } from '../blocks/panel.ts';
 import { HOUR } from './draft.ts';
 import { line, platforms, wording } from './fields.ts';
-import { ACTIONS, ALL, OTHERS, SEVERITIES } from './words.ts';
+import { ACTIONS, ALL_RECEIVERS, OTHER_LANGUAGES, SEVERITIES } from './words.ts';
 
 const VERSION = 'z. B. 0.68.0';
 
@@ -24,13 +24,13 @@ export interface DraftFields {
 export function draftFields({ draft, kind, isOwner, templates, accounts }: DraftFields): TemplateResult {
   const { texts, severity, messageAction, targets, ttl } = draft;
   const names = Object.entries(templates).map(([id, { texts }]) => [id, texts.de.title]);
-  const modes = { ...(isOwner && { all: ALL }), users: 'Ausgewählte Konten' };
+  const modes = { ...(isOwner && { all: ALL_RECEIVERS }), users: 'Ausgewählte Konten' };
   const href = messageAction.kind === 'link' ? messageAction.href : '';
   return html`<div class="fields two">
     ${pick({ name: 'template', label: 'Vorlage auswählen', options: { '': 'Eigener Text', ...Object.fromEntries(names) }, value: '' })}
     ${pick({ name: 'severity', label: 'Meldungsstufe', options: SEVERITIES, value: severity })}
     ${wording('de', { words: texts.de, required: true })}
-    <div class="all translations">${OTHERS.map((language) =>
+    <div class="all translations">${OTHER_LANGUAGES.map((language) =>
       fold(
         `operator:language-${language}`,
         html`<span class=${texts[language] ? 'filled' : ''}>${language.toUpperCase()} · optionale eigene Übersetzung</span>`,

@@ -3,7 +3,7 @@ import { MOST_ACCOUNTS, type OperatorMessageDraft } from '../../../../shared/con
 import type { Surface } from '../../../../shared/support/help.ts';
 import type { Severity } from '../../../../shared/support/service-messages.ts';
 import { wordsIn } from './fields.ts';
-import { actionIn, kindsOf, OTHERS, PLATFORMS } from './words.ts';
+import { actionIn, kindsOf, OTHER_LANGUAGES, PLATFORMS } from './words.ts';
 
 export const HOUR = 3600;
 
@@ -29,7 +29,7 @@ interface Beside extends Pick<OperatorMessageDraft, 'id' | 'revision'> {
 }
 
 export function draftIn(data: FormData, { id, revision, mode, chosen }: Beside): OperatorMessageDraft {
-  const others = OTHERS.map((language) => [language, wordsIn(data, language)] as const);
+  const others = OTHER_LANGUAGES.map((language) => [language, wordsIn(data, language)] as const);
   const text = (name: string) => String(data.get(name) ?? '').trim();
   return {
     id,

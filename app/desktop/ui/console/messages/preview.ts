@@ -5,12 +5,12 @@ import type { OperatorMessagePreview } from '../../../../shared/console/messages
 import type { Words } from '../../../../shared/support/service-messages.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
-import { ACTIONS, ALL, platformsOf, SEVERITIES } from './words.ts';
+import { ACTIONS, ALL_RECEIVERS, platformsOf, SEVERITIES } from './words.ts';
 
 function previewContent({ preview, receivers = [], knownCompatibleSessions = 0, notice }: OperatorMessagePreview) {
   const { targets, severity, ttl, action, texts } = preview;
   const { mode, userIds, minVersion, maxVersion } = targets;
-  const whom = mode === 'all' ? ALL : counted(userIds.length, 'ausgewähltes Konto', 'ausgewählte Konten');
+  const whom = mode === 'all' ? ALL_RECEIVERS : counted(userIds.length, 'ausgewähltes Konto', 'ausgewählte Konten');
   const rest = userIds.length - receivers.length;
   const more = rest > 0 ? ` und ${counted(rest, 'weiteres', 'weitere')}` : '';
   const term = (name: string, value: string) => html`<p><span>${name}:</span> ${value}</p>`;

@@ -30,8 +30,8 @@ export const STATES = {
   cancelled: 'Zurückgezogen',
 } as const;
 
-export const ALL = 'Alle passenden Konten und Gäste';
-export const OTHERS = ['en', 'es', 'fr'] as const satisfies readonly Language[];
+export const ALL_RECEIVERS = 'Alle passenden Konten und Gäste';
+export const OTHER_LANGUAGES = ['en', 'es', 'fr'] as const satisfies readonly Language[];
 
 export const platformsOf = (platforms: readonly Surface[]): string[] => platforms.map((each) => PLATFORMS[each]);
 export const kindsOf = (data: FormData, prefix = ''): Surface[] =>
