@@ -1,4 +1,4 @@
-// What people say who were shut out. Answering them and letting them in again are two things.
+// Appeals by people whose access is blocked. Answering one and lifting the block are two things.
 import { html, nothing } from 'lit-html';
 import { type AccessAppeal, ANSWER_LENGTH, type AnsweredState } from '../../../../shared/console/appeals-actions.ts';
 import { toTheMinute } from '../../../../shared/console/formats.ts';
@@ -21,7 +21,7 @@ const STATES: Readonly<Record<AccessAppeal['status'], string>> = { open: 'Offen'
 
 const rows = () => [...document.querySelectorAll<HTMLElement>('[data-dashboard-page="appeals"] tbody tr')];
 
-/** An answered one goes to the end, and must not take the focus along: its reader goes on with the next one. */
+/** Keeps the focus in its place when an answered appeal moves to the end: its reader goes on with the next one. */
 function stayAt(id: string): () => void {
   const at = rows().findIndex((row) => row.dataset.dashboardKey === id);
   return () => {
@@ -32,7 +32,7 @@ function stayAt(id: string): () => void {
 
 function answer(page: Page, { id, name, body, status, response, block, peer, revision }: AccessAppeal): void {
   const mayAnswer = page.may('admin-appeal-update');
-  /** Somebody else has answered since this was opened. */
+  /** The appeal as somebody else has answered it since this was opened. */
   let newest: AccessAppeal | undefined;
   let lifted = false;
   const lift = () =>

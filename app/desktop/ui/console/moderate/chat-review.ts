@@ -13,13 +13,15 @@ interface Step {
   take(): Promise<boolean>;
 }
 
-/** It is this very message, where it was said. */
+/** Whether the server speaks of the reported message, in the room where it was said. */
 function isConfirmed({ item }: ChatReportReview, { target, publicTarget }: ReportedContentItem): boolean {
   const { id, room } = publicTarget ?? {};
   return item?.kind === 'chat' && item.id === (target || id) && (!room || item.room === room) && isLayerId(item.room);
 }
 
-/** Sent as the server has described it, and only if it is about this report and message. */
+/**
+ * The next step, which is sent as the server has described it: undefined where it isn't about this report and message.
+ */
 function stepOf(page: Page, review: ChatReportReview, report: ReportedContentItem): Step | undefined {
   const { item, deleted, resolveAction, deleteAction, chatModeration, deletionState } = review;
   if (deleted === true && resolveAction?.action === 'admin-content-report-chat-resolve') {
@@ -102,7 +104,7 @@ export function openChatReview(page: Page, report: ReportedContentItem): Edit | 
       }
     });
     if (failure === undefined) reload();
-    // Another press came first.
+    // No failure means that another press came first.
     else if (failure) {
       await check(`${failure} Der Status wird frisch geprüft; es wird keine Löschanfrage automatisch wiederholt.`);
     }

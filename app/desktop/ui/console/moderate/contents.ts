@@ -18,7 +18,7 @@ import { openContent } from './open-content.ts';
 import { contentAuthor, headingOf, kindOf, typeOf, VIEWS } from './public-item.ts';
 import { contentMedia } from './public-media.ts';
 
-/** They outlive a visit of another page. */
+/** The filter and the place in the list outlive a visit of another page. */
 const filter: { kind: PublicView; search: string } = { kind: 'all', search: '' };
 const pages = cursors();
 
@@ -27,7 +27,7 @@ const PREVIEW =
 const PUBLIC =
   'Nur öffentlich geteilte Inhalte. Persönliche Nachrichten, private Gruppen und private Profilbeiträge sind ausgeschlossen.';
 
-/** What the server doesn't say, the reader's rights tell. */
+/** The kinds of content that can be chosen. If the server doesn't name them, the reader's rights decide. */
 function offeredViews(page: Page, allowed: readonly PublicView[] | undefined): Readonly<Record<string, string>> {
   const may: Readonly<Partial<Record<PublicView, boolean>>> = {
     rating: page.may('moderation-ratings'),
@@ -66,7 +66,7 @@ export const open: Open = (page) => {
     load: () =>
       load().catch((error) => {
         if (!(error instanceof UserError) || error.status !== 403 || filter.kind === 'all') throw error;
-        // Its reader may no longer see this kind, and would find no filter to choose another.
+        // The reader may no longer see this kind, and would find no filter to choose another.
         filter.kind = 'all';
         pages.first();
         return load();
@@ -88,7 +88,7 @@ export const open: Open = (page) => {
           ? html`<button type="button" class="btn line small" @click=${() => page.go('reports')}>Inhalts- und Nutzermeldungen</button>`
           : nothing,
         change(values) {
-          // Another kind takes the search in effect, and not what was typed since.
+          // Another kind is searched for the same words as before, not for what was typed since.
           if (values.kind === filter.kind) filter.search = values.search ?? '';
           filter.kind = values.kind as PublicView;
           pages.first();

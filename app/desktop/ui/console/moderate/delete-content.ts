@@ -7,7 +7,7 @@ import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
 import { authorOf, beginning, headingOf } from './public-item.ts';
 
-/** What goes along. */
+/** What is deleted along with the chosen thing. */
 const ALONG: Readonly<Partial<Record<PublicKind, string>>> = {
   content: 'Zugehörige Kommentare und direkt gespeicherte Medien werden ebenfalls entfernt.',
   rating:

@@ -82,7 +82,7 @@ const CHAT = report('1', {
   deletionReason: 'Chatnachrichten werden einzeln geprüft.',
   moderationReview: { action: 'admin-content-report-chat-detail', source: 'tivora', id: id('1'), version: 'one' },
 });
-/** Seven more people have said so, and a colleague has decided about some of them. */
+/** A report by one of eight people. A colleague has decided about some of the other reports. */
 const AGAIN = report('2', {
   category: 'violence',
   categoryLabel: 'Gewalt oder Bedrohung',
@@ -117,7 +117,7 @@ const PAGE = report('4', {
   deleteAction: { action: 'moderation-delete' as never },
 });
 
-/** One of several in a post. */
+/** A report of one medium among several in a post. */
 const MEDIUM = report('5', { kind: 'media', target: id('8') });
 
 async function open(content: Partial<ConsoleContent> & Pick<ConsoleContent, 'page'>) {
@@ -153,7 +153,7 @@ test('reported content goes once, however often somebody presses, and a note out
   await remove(4);
   const more = page.locator('dialog').getByText('Gelöscht wird der ganze Beitrag');
   await more.waitFor();
-  // Many are called the same.
+  // The dialogue shows the words: many posts have the same title.
   await page.locator('dialog').getByText('Jetzt arbeite ich vom Gipfel aus.').waitFor();
   await button(page, 'Abbrechen').click();
   answers['admin-content-report-delete'] = { ok: false, status: 500, error: 'Serverfehler' };
@@ -171,7 +171,7 @@ test('reported content goes once, however often somebody presses, and a note out
   const sent = all('admin-content-report-delete');
   assert.equal(new Set(sent.map((fields) => JSON.stringify(fields))).size, 1);
   assert.equal(sent[0]?.staffNote, 'Werbung für ein Schneeballsystem');
-  // Somebody else has changed the report meanwhile: opened anew, the question still has the reason.
+  // Somebody else has changed the report meanwhile: opened anew, the question still has the reason that was typed.
   answers['admin-content-report-delete'] = { ok: false, status: 409, error: 'Geändert.' };
   await remove(1);
   await page.fill('dialog textarea', 'Schneeballsystem');
@@ -186,7 +186,7 @@ test('reported content goes once, however often somebody presses, and a note out
 
   await card(page, 1).getByText('Von 8 Personen gemeldet').waitFor();
   await card(page, 1).getByText('Meldung bearbeiten').click();
-  // News may have moved another report below the pointer.
+  // The dialogue names its report: news may have moved another one below the pointer.
   for (const known of ['4.000 € im Monat mit zwei Klicks', 'Oskar P. · @oskar.p']) {
     await page.locator('dialog').getByText(known).waitFor();
   }
@@ -206,7 +206,7 @@ test('reported content goes once, however often somebody presses, and a note out
   await card(page, 1).getByText('Meldung bearbeiten').click();
   assert.match(await page.inputValue('dialog textarea'), /Schaue ich mir an$/);
   await button(page, 'Abbrechen').click();
-  // Anyone who only chose another state has added nothing to the note.
+  // Anyone who only chose another state has typed nothing that would have to come back.
   await card(page, 2).getByText('Meldung bearbeiten').click();
   await page.selectOption('dialog [name=status]', 'resolved');
   await button(page, 'Bearbeitung speichern').click();
@@ -216,7 +216,7 @@ test('reported content goes once, however often somebody presses, and a note out
   assert.equal(await page.inputValue('dialog textarea'), GONE.staffNote);
   await button(page, 'Abbrechen').click();
 
-  // It is told above the page, and in sight from its end.
+  // The failure is told above the page, and in sight from the page's end.
   await page.setViewportSize({ width: 1540, height: 480 });
   answers.profile = { ok: false, error: 'Gerade nicht.' };
   await card(page, 4).getByText('Profil öffnen').first().click();
@@ -242,7 +242,7 @@ test('a chat message goes in two confirmed steps, and only in the room that the 
   await page.getByText('noch nicht bestätigt').first().waitFor();
   await button(page, 'Meldung neu laden').click();
 
-  // Anyone who only looks can leave; whoever deletes reads that.
+  // While the state is being checked, the dialogue can be left; while something is deleted, it stays.
   const checked = Promise.withResolvers<object>();
   answers['admin-content-report-chat-detail'] = () => checked.promise;
   await look();
@@ -283,7 +283,7 @@ test('an appeal is answered, and its author let in again by a step of its own', 
     body: 'Das war keine Werbung,\nsondern ein Rezept.',
     status,
     response: '',
-    // The other one was over when the page was loaded.
+    // The other appeal's block was over when the page was loaded.
     ...(status === 'open' && { block: { reason: 'Werbung in 14 Chats' } }),
     peer: `u:${id('a')}`,
     revision: status,
@@ -307,7 +307,7 @@ test('an appeal is answered, and its author let in again by a step of its own', 
   await letIn();
   await button(page, 'Abbrechen').click();
   assert.equal(await state(0), 'working');
-  // Nobody decides blind.
+  // The dialogue names the block's reason: nobody decides without knowing it.
   await page.locator('dialog').getByText('Werbung in 14 Chats · bis zur Aufhebung').waitFor();
   await inspect(console, 'appeal');
   await letIn();
@@ -332,7 +332,7 @@ test('an appeal is answered, and its author let in again by a step of its own', 
     ],
   );
 
-  // Answered, it goes to the end, and its author's next one stands in its place: there one goes on.
+  // An answered appeal goes to the end, and the next one takes its place, where the focus stays.
   const [first, second] = [appeal('open', '3'), appeal('open', '4')];
   answers['admin-appeals'] = { items: [first, second] };
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
@@ -396,10 +396,10 @@ test('public contents are found by kind and words, looked at and deleted; in the
     [true, false],
   );
 
-  // On a slow line people press twice.
+  // On a slow line people press twice, and go on by one page only.
   await button(page, 'Weiter →').dblclick();
   await page.getByText('Seite 2').waitFor();
-  // And after a lost answer, again: nothing in between is passed over.
+  // After a lost answer they press again, and no page is passed over.
   answers['moderation-list'] = ({ cursor }: { cursor: string }) => ({ ...CONTENTS, nextCursor: `${cursor}+` });
   await button(page, 'Neueste anzeigen').click();
   for (const place of [1, 2]) {
@@ -422,7 +422,7 @@ test('public contents are found by kind and words, looked at and deleted; in the
   await page.fill('.filters input', 'Werbung');
   await page.press('.filters input', 'Enter');
   await until(() => all('moderation-list').at(-1)?.search === 'Werbung');
-  // Somebody takes away the right to the chosen kind.
+  // Somebody takes away the reader's right to the chosen kind.
   answers['moderation-list'] = ({ kind }: { kind: string }) =>
     kind === 'all' ? CONTENTS : { ok: false, status: 403, error: 'Dafür fehlt dir das Recht.' };
   await page.press('.filters input', 'Enter');
@@ -444,7 +444,7 @@ test('public contents are found by kind and words, looked at and deleted; in the
   const looks = all('moderation-list').length;
   await button(page, 'Für alle löschen').click();
   await page.locator('dialog').getByText('nicht mehr da').waitFor();
-  // Somebody else has deleted it: the list doesn't offer it any longer.
+  // Somebody else has deleted the content: the list doesn't offer it any longer.
   await until(() => all('moderation-list').length > looks);
   answers['moderation-delete'] = { deleted: true };
   await button(page, 'Für alle löschen').click();

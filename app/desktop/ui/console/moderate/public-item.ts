@@ -10,7 +10,7 @@ import { num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 import { contentMedia } from './public-media.ts';
 
-/** In the order in which they are offered. */
+/** The kinds of content and their names, in the order in which they are offered. */
 export const VIEWS: Readonly<Record<PublicView, string>> = {
   all: 'Alle öffentlichen Inhalte',
   content: 'Beiträge, Rezensionen & Medien',
@@ -41,7 +41,10 @@ export const kindOf = ({ kind }: Pick<PublicItem, 'kind'>): string => VIEWS[kind
 export const headingOf = (item: PublicItem): string => item.title || typeOf(item);
 
 const BEGINNING = 160;
-/** For operators who decide about one of many that are called the same, such as comments below a post. */
+/**
+ * The beginning of a text, for operators who decide about one of many things with the same title, such as comments
+ * below a post.
+ */
 export const beginning = (body: string): TemplateResult | typeof nothing =>
   body
     ? html`<p class="quoted told">${beginningOf(body, BEGINNING)}${body.length > BEGINNING ? ' …' : ''}</p>`

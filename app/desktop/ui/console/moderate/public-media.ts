@@ -12,14 +12,14 @@ import type { Page } from '../page.ts';
 
 const SHOWN = /^(?:image\/(?:png|jpeg|webp|gif)|video\/(?:mp4|webm)|audio\/[a-z0-9.+-]+)$/;
 
-/** Where a file lies, on the console's own host. */
+/** The address of a file on the console's own host; undefined where the page can't show it. */
 export function publicMediaUrl(id: string): string | undefined {
   if (!isServerId(id) || !isOnWeb()) return undefined;
   const base = host.preview ? previewBase() : '/';
   return base && `${base}layers.php?file=${id}`;
 }
 
-/** Said once, where the file would be. */
+/** Says once, in the file's place, that it isn't available. */
 function failed({ target }: Event): void {
   const figure = (target as Element).closest('figure');
   if (!figure || figure.querySelector('[role=alert]')) return;
@@ -33,7 +33,7 @@ function failed({ target }: Event): void {
 function element(file: MediaFile, url: string): TemplateResult {
   const { mime, name } = file;
   if (isLarge(file)) {
-    // It would fill the memory of whoever only looks through the list.
+    // A large picture opens by itself: it would fill the memory of whoever only looks through the list.
     return html`<a class="btn line small" href=${url} target="_blank" rel="noopener noreferrer"
       >Großes Bild ansehen · ${number(Math.round(pixelsOf(file) / 1e6))} Megapixel</a>`;
   }
@@ -46,7 +46,7 @@ function element(file: MediaFile, url: string): TemplateResult {
     : html`<audio src=${url} controls preload="metadata" referrerpolicy="no-referrer" @error=${failed}></audio>`;
 }
 
-export const protectedButton = (page: Page, to: 'content' | 'archive', look = 'quiet'): TemplateResult =>
+export const protectedMediaButton = (page: Page, to: 'content' | 'archive', look = 'quiet'): TemplateResult =>
   html`<button type="button" class="btn ${look} small" @click=${press(page, () => page.call('protected', { page: to }))}
     >Medium im geschützten Control Room ansehen</button>`;
 
@@ -61,7 +61,7 @@ export function contentMedia(
     if (url) {
       return html`<figure>${element(file, url)}<figcaption>${file.name || file.kind || 'Öffentliches Medium'}</figcaption></figure>`;
     }
-    return isOnWeb() ? nothing : protectedButton(page, 'content');
+    return isOnWeb() ? nothing : protectedMediaButton(page, 'content');
   });
   return shownFiles.length > 0 ? html`<div class="media">${media}</div>` : nothing;
 }

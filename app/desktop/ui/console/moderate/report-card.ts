@@ -1,4 +1,4 @@
-// One report: why, what, and who; below it what can be done.
+// One report: its reason, the content, and the people; below them what can be done.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { bytes, counted, toTheMinute } from '../../../../shared/console/formats.ts';
 import type {
@@ -18,7 +18,7 @@ import { openContent } from './open-content.ts';
 import { deleteReported, editReport, mayDelete } from './report-dialogs.ts';
 import { personName, reportersOf, STATES, titleOf } from './report-words.ts';
 
-/** Coloured is only what waits. */
+/** Only states that wait for somebody have a colour. */
 const SIGNS: Readonly<Partial<Record<ReportState, BadgeKind>>> = { open: 'attention', working: 'working' };
 
 const profile = (page: Page, id: string, words: string, look: string) =>
@@ -56,7 +56,7 @@ export function reportPreview(item: ReportedContentItem): TemplateResult {
   const words = () => {
     const heading = title || publicTarget?.title;
     if (!heading && !body) return html`<p class="note">Keine Textvorschau verfügbar.</p>`;
-    // The card says it already.
+    // The card's own title says it already: only screen readers hear it again.
     return html`${heading ? html`<p class=${heading === titleOf(item) ? 'sr' : ''}><b>${heading}</b></p>` : nothing}${
       body ? html`<p class="told">${body}${bodyTruncated ? ' …' : ''}</p>` : nothing
     }`;
@@ -83,13 +83,15 @@ export function reportPreview(item: ReportedContentItem): TemplateResult {
     }</div>`;
 }
 
-/** Anybody could have written it: only an address without a name in it leads outside. */
+/**
+ * An address that may be opened. Anybody could have written it: it leads outside only if no user name is hidden in it.
+ */
 function outside(address: string | undefined): string | undefined {
   const url = URL.parse(address ?? '');
   return url && /^https?:$/.test(url.protocol) && !url.username && !url.password ? url.href : undefined;
 }
 
-/** The first that fits. */
+/** The button that leads to the reported thing: the first way that there is. */
 export function reportTargetActions(page: Page, item: ReportedContentItem): TemplateResult | typeof nothing {
   const { publicTarget, moderationReview } = item;
   if (moderationReview?.action === 'admin-content-report-chat-detail') {
@@ -123,7 +125,7 @@ function deletion(page: Page, item: ReportedContentItem): TemplateResult {
   }<p class="note">${item.deletionReason || 'Für dieses Ziel ist keine direkte Löschaktion verfügbar.'}</p>`;
 }
 
-/** What was made of other reports of the same thing. */
+/** What was decided about other reports of the same thing. */
 function decisions({ decided }: OtherReports): TemplateResult | typeof nothing {
   if (decided.length === 0) return nothing;
   return html`<ul class="decided">${decided.map(

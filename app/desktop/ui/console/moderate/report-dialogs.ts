@@ -1,4 +1,4 @@
-// What operators decide about a report: where it stands, and whether the thing goes.
+// The dialogues in which operators decide about a report: where it stands, and whether the reported thing is deleted.
 import { html, nothing } from 'lit-html';
 import { number } from '../../../../shared/console/formats.ts';
 import {
@@ -54,13 +54,16 @@ export const editReport = (page: Page, item: ReportedContentItem): Edit => {
   });
 };
 
-/** The server offers exactly this, and the reader may do it. */
+/** Whether the server offers this very deletion, and the reader may do it. */
 export const mayDelete = (page: Page, { canDelete, deleteAction }: ReportedContentItem): boolean =>
   page.may('admin-content-report-delete') &&
   canDelete === true &&
   deleteAction?.action === 'admin-content-report-delete';
 
-/** The server takes it away with all that it was published with, and only a medium's own name stands above. */
+/**
+ * Whether a medium belongs to a post: the server deletes the whole post, but the dialogue's title is only the medium's
+ * name.
+ */
 const goesWithPost = ({ kind, publicTarget }: ReportedContentItem) =>
   kind === 'media' && publicTarget?.moderationKind === 'content';
 const WITH_POST =
@@ -72,7 +75,7 @@ const OWN_WORDS = [409, 428];
 export function deleteReported(page: Page, item: ReportedContentItem): Edit | undefined {
   if (!mayDelete(page, item)) return undefined;
   const { source, id, version } = item;
-  /** From the first press on, each one sends the very same. */
+  /** The request as it was first sent: each further press sends the very same. */
   let request: ReportsActions['admin-content-report-delete']['in'] | undefined;
   return openEdit(page, {
     heading: 'Gemeldeten Inhalt endgültig löschen?',

@@ -15,16 +15,19 @@ export const STATES: Readonly<Record<ReportState, string>> = {
   dismissed: 'Zurückgewiesen',
 };
 const UNNAMED = 'Gemeldeter Inhalt';
-/** As it is called now. */
+/** What the reported thing is called now. */
 export const titleOf = ({ preview, publicTarget, kind }: ReportedContentItem): string =>
   publicTarget?.title || preview?.title || kind || UNNAMED;
-/** As it was called when it was reported. */
+/** What the reported thing was called when it was reported. */
 const reportedTitleOf = ({ preview, publicTarget, kind }: ReportedContentItem): string =>
   preview?.title || publicTarget?.title || kind || UNNAMED;
 
 export const personName = ({ displayName, username }: ReportPerson): string => displayName || username || 'Konto';
 
-/** Before somebody decides: news may have moved another report below their pointer, and many things are called the same. */
+/**
+ * Names the reported thing to whoever decides about it: news may have moved another report below their pointer, and
+ * many things have the same title.
+ */
 export function reportedThing(item: ReportedContentItem): TemplateResult {
   const { unavailable, username } = item.author ?? { unavailable: true };
   const author = unavailable
@@ -33,6 +36,6 @@ export function reportedThing(item: ReportedContentItem): TemplateResult {
   return html`<h3 class="stand">${reportedTitleOf(item)}</h3><p class="note">Verfasser: ${author}</p>${beginning(item.preview?.body ?? '')}`;
 }
 
-/** How many people reported it, where it is more than one. */
+/** Says how many people have reported a thing, where it is more than one. */
 export const reportersOf = ({ people }: OtherReports): string =>
   people > 1 ? `Von ${counted(people, 'Person', 'Personen')} gemeldet` : '';
