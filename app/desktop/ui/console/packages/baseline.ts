@@ -21,12 +21,12 @@ interface Draft extends SubmissionBaseline {
 const drafts = new Map<BaselineStore, Draft>();
 const EMPTY: SubmissionBaseline = { known: false, version: '', submittedOn: '', evidence: '', packageSha256: '' };
 
-/** For one store; `given` is always the newest that the server said. */
+/** Makes the form for one store. What it returns draws the form with the newest state that the server has sent. */
 export function baselineEditor(page: Page, store: BaselineStore): (given: StoreEntry) => TemplateResult {
   let form: HTMLFormElement;
   let savedBaseline: Draft = { ...EMPTY, revision: 0 };
 
-  /** Locked fields keep what they hold, so it is read from them all. */
+  /** Keeps what is being written. It is read from all fields: the form data would lack the locked ones. */
   function write({ currentTarget }: Event): void {
     form = currentTarget as HTMLFormElement;
     const value = (name: string) => (form.elements.namedItem(name) as HTMLInputElement).value;

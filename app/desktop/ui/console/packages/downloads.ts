@@ -12,7 +12,7 @@ import { nothingHere, panel, row, sheet } from '../blocks/panel.ts';
 import { isOnWeb } from '../host.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { controlProgram } from './control-program.ts';
-import { packageFile, protectedButton } from './package-file.ts';
+import { packageFile, protectedDownloadButton } from './package-file.ts';
 
 const LABELS: Readonly<Record<string, string>> = {
   installer: 'Windows-Installer herunterladen',
@@ -57,7 +57,7 @@ function versions(page: Page, report: DownloadsReport): unknown {
         : nothingHere(
             'In diesem Bestand ist noch kein vollständiger Nachweis einer veröffentlichten App-Version verfügbar.',
           )
-      : protectedButton(page, 'downloads'),
+      : protectedDownloadButton(page, 'downloads'),
   );
   if (!isOnWeb()) return intro;
   return html`${intro}${items.length > 0 ? row(...items.map(card)) : nothing}${panel(

@@ -19,11 +19,15 @@ export const packageFile = ({ name, bytes: size, sha256, url }: PackageFile, lab
     sha256,
   );
 
-/** Beside the console; what is an archive is saved under the name that the server gives it. */
+/** A link that opens beside the console. An archive is saved under the name that the server gives it. */
 export const fileLink = (url: string | undefined, label: string, look = 'line'): TemplateResult | typeof nothing =>
   url
     ? html`<a class="btn ${look} small" href=${url} target="_blank" rel="noopener" ?download=${url.endsWith('.zip')}>${label}</a>`
     : nothing;
 
-export const protectedButton = (page: Page, to: 'downloads' | 'stores', label = OPEN_DOWNLOADS): TemplateResult =>
+export const protectedDownloadButton = (
+  page: Page,
+  to: 'downloads' | 'stores',
+  label = OPEN_DOWNLOADS,
+): TemplateResult =>
   html`<button type="button" class="btn soft ${to === 'stores' ? 'small' : ''}" @click=${press(page, () => page.call('protected', { page: to }))}>${label}</button>`;

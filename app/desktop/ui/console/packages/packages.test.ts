@@ -196,7 +196,7 @@ test('what the owner confirms counts against the state in which they began, and 
     ...stores,
     stores: [{ ...chromium, baselineRevision: 5, submissionBaseline: theirs }, firefox],
   };
-  // Another page, and back again.
+  // The words outlast a visit of another page.
   await page.evaluate(() => (location.hash = 'downloads'));
   await page.getByText('Tivora 0.44.2').first().waitFor();
   await page.evaluate(() => (location.hash = 'stores'));

@@ -9,14 +9,14 @@ import { facts, panel } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
 import { isOnWeb } from '../host.ts';
 import type { Page } from '../page.ts';
-import { checksum, fileLink, protectedButton } from './package-file.ts';
+import { checksum, fileLink, protectedDownloadButton } from './package-file.ts';
 import { resubmission } from './resubmission.ts';
 
 const DAY = 86_400;
 const UNCONFIRMED = 'Nicht bestätigt';
 
 const note = (text: unknown) => (text ? html`<p class="note">${text}</p>` : nothing);
-/** Some only know the day. */
+/** A moment as text. Some stores only tell the day, so no time is made up. */
 const moment = (at: number) => (at % DAY === 0 ? timeText(at * 1000, 'date') : toTheSecond(at));
 const proof = (holds: boolean, words: string, doubt: string) => (holds ? words : badge(doubt, 'blocked'));
 
@@ -71,7 +71,8 @@ function handedIn({ known, version, submittedOn }: Partial<SubmissionBaseline> =
 function links(page: Page, entry: StoreEntry): TemplateResult {
   const { package: prepared, assets, instructionsUrl, storeUrl, resubmission: packet } = entry;
   const store = fileLink(storeUrl, 'Store-Eintrag öffnen');
-  if (!isOnWeb()) return html`<div class="acts">${prepared ? protectedButton(page, 'stores') : nothing}${store}</div>`;
+  if (!isOnWeb())
+    return html`<div class="acts">${prepared ? protectedDownloadButton(page, 'stores') : nothing}${store}</div>`;
   return html`<div class="acts">
     ${fileLink(prepared?.verified ? prepared.url : undefined, 'Vorbereitetes Paket herunterladen', 'soft')}
     ${fileLink(assets?.verified ? assets.downloadUrl : undefined, 'Frühere Bilder und Unterlagen herunterladen')}
@@ -84,7 +85,7 @@ function links(page: Page, entry: StoreEntry): TemplateResult {
   </div>`;
 }
 
-/** `editor` is there for whoever may confirm what was handed in. */
+/** The panel of one store. `editor` is there for readers who may confirm what was handed in. */
 export function storePanel(page: Page, entry: StoreEntry, editor: TemplateResult | undefined): TemplateResult {
   const { id, name, platform, state, package: prepared, assets, resubmission: packet } = entry;
   const isBroken = [prepared, assets, packet].some((part) => part?.verified === false);

@@ -1,4 +1,4 @@
-// What one account got its points for.
+// What an account got its points for.
 import { html, nothing } from 'lit-html';
 import { number, toTheMinute } from '../../../../shared/console/formats.ts';
 import { LEDGER_PAGE, type XpLedgerItem, type XpOverview } from '../../../../shared/console/points-actions.ts';

@@ -1,4 +1,4 @@
-// Who has how many points; choosing somebody shows what they were for.
+// Accounts with their points; a press on one shows what they were for.
 import { html, nothing } from 'lit-html';
 import { cssValues } from '../../../../page/kit/css-values.ts';
 import { number } from '../../../../shared/console/formats.ts';

@@ -1,4 +1,4 @@
-// Who hears of new levels, and telling of those that were reached without a word.
+// Who hears of new levels, and messages about levels that were reached without one.
 import { html, nothing } from 'lit-html';
 import { number } from '../../../../shared/console/formats.ts';
 import type { LevelPlan, LevelUpFeed, PointsActions, XpAccountRow } from '../../../../shared/console/points-actions.ts';
@@ -13,7 +13,7 @@ import type { Page } from '../page.ts';
 
 type Question = PointsActions['admin-xp-feed-plan']['in'];
 
-/** Exactly what was looked at is told. */
+/** Publishes exactly the plan that was looked at. */
 const apply =
   (page: Page, question: Question, { digest }: LevelPlan) =>
   async () => {
@@ -45,7 +45,10 @@ async function tellNow(page: Page, user: string, ready: boolean): Promise<void> 
   });
 }
 
-/** `isOwnAccount`: it is the reader's. */
+/**
+ * Shows which levels an account has no post about, and offers to add them. `isOwnAccount` tells that it is the
+ * reader's.
+ */
 async function tellMissing(
   page: Page,
   row: XpAccountRow | undefined,
@@ -115,7 +118,7 @@ export function createLevelUps(page: Page) {
     saved: 'Meldungseinstellung gespeichert.',
     more: ({ ready }) => button('Heutigen Iststand des ausgewählten Kontos prüfen', () => tellNow(page, user, ready)),
   });
-  /** `row` is of the chosen account, also while the list shows others. */
+  /** Draws the panel. `row` is the chosen account's, also while the list shows others. */
   return (feed: LevelUpFeed, target: string, row: XpAccountRow | undefined, own: boolean) => {
     user = target;
     selected = row;

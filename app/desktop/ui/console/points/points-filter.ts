@@ -1,7 +1,7 @@
 import type { XpOverview } from '../../../../shared/console/points-actions.ts';
 import type { Page } from '../page.ts';
 
-/** What is asked for, and how to ask for something else. */
+/** What the page asks for. */
 export interface PointsFilter {
   search: string;
   offset: number;
@@ -10,7 +10,7 @@ export interface PointsFilter {
   ledgerOffset: number;
 }
 
-/** With the places of its lists: after a lost answer, a button that is pressed again leads to the same one. */
+/** An answer with the places in its lists: after a lost one, a button that is pressed again leads to the same page. */
 export type Overview = XpOverview & Pick<PointsFilter, 'offset' | 'ledgerOffset'>;
 
 export interface PointsControls {

@@ -115,7 +115,7 @@ test('an owner weighs actions, and tells of levels that nobody heard of', async 
   await page.getByText('Nachweise ausgewählt').waitFor();
   refusal = { ok: false, status: 503, error: 'Gerade nicht erreichbar.' };
   const questions = () => asked.filter(([name]) => name === 'admin-xp').length;
-  // People press again then, and nobody is left out by that.
+  // After a lost answer people press again, and still miss nobody in the list.
   for (const _ of ['at first', 'again']) {
     const before = questions();
     await button('Weitere Konten →').click();
@@ -124,7 +124,7 @@ test('an owner weighs actions, and tells of levels that nobody heard of', async 
   refusal = undefined;
   await button('XP-Ansicht aktualisieren').click();
   await button('tomek').waitFor();
-  // On the first and the last page one of the ways is gone, and the other one takes the focus.
+  // On the first and the last page one of the buttons is gone, and the other one takes the focus.
   for (const [pressed, left] of [
     ['← Vorherige Konten', 'Weitere Konten →'],
     ['Weitere Konten →', '← Vorherige Konten'],

@@ -17,7 +17,7 @@ const STATES: Readonly<Record<string, string>> = {
 };
 const DIRECTLY = 3;
 
-/** As the server tells it, or written out. */
+/** A summary in the server's words, or written out where it is a record. */
 export const summaryText = (summary: string | object) =>
   typeof summary === 'string' ? html`<p>${summary}</p>` : html`<pre>${JSON.stringify(summary, null, 2)}</pre>`;
 

@@ -1,4 +1,4 @@
-// The Control Room as a program to try. Only the console on the web saves files.
+// The Control Room as a program to try. The button leads to the web, since the app's own window saves no files.
 import { html, type TemplateResult } from 'lit-html';
 import { toTheSecond } from '../../../../shared/console/formats.ts';
 import type { ControlAppPackage } from '../../../../shared/console/operating-actions.ts';

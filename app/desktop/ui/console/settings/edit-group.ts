@@ -25,7 +25,7 @@ const HOURS =
 const HOURS_LOCKED =
   'Das gemeinsame Zeitfenster wird nach der passenden Produktbereitstellung einstellbar. Die übrigen Einstellungen bleiben bedienbar.';
 
-/** What then happens by itself goes on only with the owner's password. */
+/** Switches that let something happen by itself: switching one on needs the owner's password. */
 const AUTOMATICS: Readonly<Partial<Record<OperatingGroup, string>>> = {
   recovery: 'recoveryEnabled',
   backup: 'systemBackupAutomaticEnabled',
@@ -37,7 +37,7 @@ function refuseHours({ systemBackupWindowStartMinute: start, systemBackupWindowE
   }
 }
 
-/** `saved` hears from when on the change counts, once the page shows it. */
+/** Opens the dialogue of a group. `saved` hears from when on the change counts, once the page shows it. */
 export function editGroup(
   page: Page,
   { groups, settings, preview = false, backupPolicyCapability: { windowEditable, reason } }: FeatureCenter,
@@ -63,12 +63,12 @@ export function editGroup(
       }`,
     async submit(data) {
       const { revision } = settings;
-      // All of the group's, and no text is among them.
+      // All settings of the group are sent, also the locked ones. None of them is a text.
       const kept = Object.keys(specs).map((key) => [key, settings[key]]);
       const values = { ...Object.fromEntries(kept), ...valuesIn(specs, data) } as OperatingValues;
       if (group === 'backup') refuseHours(values);
       const reply = await page.ask('admin-feature-save', { group, revision, values, ...password.typed(data) });
-      // The console's own pace is among them.
+      // The console's own pace may be among the changed settings.
       window.dispatchEvent(new CustomEvent('tivora-control-settings', { detail: reply.settings }));
       await page.refresh();
       saved(reply.applies);

@@ -16,9 +16,9 @@ import { type Open, type Page, view } from '../page.ts';
 import { controlApp } from './control-app.ts';
 import { editGroup } from './edit-group.ts';
 
-/** Its changes come from this page alone, or seldom. */
+/** How many milliseconds lie between two questions: others seldom change what is shown here. */
 const POLL_INTERVAL = 30_000;
-/** It has a place of its own, beside the mails. */
+/** The group that is set on the page about mails instead. */
 const ELSEWHERE: OperatingGroup = 'releaseMail';
 
 function settingText({ unit = '', display }: SettingsFieldSpec, value: boolean | number | undefined): string {
@@ -42,7 +42,7 @@ export const open: Open = (page) => {
   let search = '';
   let applied = '';
   let failure = '';
-  /** As long as the page is open. */
+  /** Whether an answer was missing since the page was opened. */
   let wasUnsure = false;
 
   function find({ currentTarget }: Event): void {

@@ -71,7 +71,7 @@ test('an owner finds a function and sets how long sign-ins last', async (t) => {
   await button('Speichern').click();
   await page.getByText('Deine noch offenen Eingaben werden nicht überschrieben.').waitFor();
   assert.equal(await page.inputValue('[name=sessionDays]'), '30');
-  // What somebody else has saved is there, and one's own choice is set in it again.
+  // Somebody else's changes are there, and one's own choice is set in them again.
   answers['admin-feature-center'] = { ...center, settings: { ...center.settings, sessionDays: 9, revision: 8 } };
   await button('Aktuellen Stand laden').click();
   await page.getByText('wieder eingetragen, aber noch nicht gespeichert').waitFor();
@@ -121,7 +121,7 @@ test('backups begin by themselves with the owner’s password, and in a window t
   await page.fill('[name=systemBackupWindowEndMinute]', '23:30');
   await button('Speichern').click();
   await page.waitForSelector('dialog', { state: 'detached' });
-  // What can't be changed is sent all the same.
+  // Settings that can't be changed are sent all the same.
   await button('Entstörung einstellen').click();
   await button('Speichern').click();
   await page.waitForSelector('dialog', { state: 'detached' });
@@ -184,7 +184,7 @@ test('texts for search engines outlive a conflict, and go only when their writer
   await page.waitForSelector('dialog', { state: 'detached' });
   assert.equal(await page.inputValue('[name=title-fr]'), 'Échanger');
 
-  // Other hosts hand over what they have loaded.
+  // Some hosts hand over what they have loaded.
   const newer = { ...discovery, settings: { ...discovery.settings, revision: 13 } };
   const drawn = await page.evaluate(
     async ([state, newer]) => {
