@@ -1,4 +1,4 @@
-// What the worker may spend, and its own key.
+// Dialogues for the worker that prepares changes: what it may spend, and its own key.
 import { html, nothing } from 'lit-html';
 import { passwordField } from '../../../../page/kit/password-field.ts';
 import { KEY_LENGTH, PROJECT_LABEL_LENGTH } from '../../../../shared/console/ai-actions.ts';

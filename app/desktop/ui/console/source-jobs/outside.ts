@@ -1,4 +1,4 @@
-// What other scripts of the page find of it on the window.
+// What other scripts find of the development worker on the window.
 import {
   type DevelopmentWorker,
   type JobSummary,
@@ -13,7 +13,7 @@ import { workerPanel } from './worker-panel.ts';
 
 export const TivoraAdminDevelopment = {
   states: SOURCE_WORK_STATES,
-  /** Below what stands in the element already. */
+  /** Draws the worker below what stands in the element already. */
   render(element: HTMLElement, worker: DevelopmentWorker | undefined, kit: AiKit): void {
     if (!worker) return;
     const place = document.createElement('div');

@@ -1,10 +1,10 @@
-// What the dialogues of the worker have in common.
+// What all dialogues of the development worker need.
 import type { SourceJobsActions } from '../../../../shared/console/source-jobs-actions.ts';
 import { orSay } from '../blocks/attempt.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
 
-/** The page then shows what has come of it. */
+/** Sends a change, and loads the page, which then shows what has come of it. */
 export async function save<Name extends keyof SourceJobsActions>(
   page: Page,
   action: Name,
@@ -15,7 +15,7 @@ export async function save<Name extends keyof SourceJobsActions>(
   await page.refresh();
 }
 
-/** For a second button of a dialogue: it sends, and closes it as the main one does. */
+/** Makes the handler of a dialogue's second button: it sends the form, and closes the dialogue as the main one does. */
 export const sendAndClose = (edit: Edit, work: (data: FormData) => Promise<void>) => async (): Promise<void> => {
   const form = edit.element.querySelector('form');
   if (!form) return;
@@ -27,6 +27,6 @@ export const sendAndClose = (edit: Edit, work: (data: FormData) => Promise<void>
   if (isDone) edit.close();
 };
 
-/** Nothing can be taken back here: the way out only closes. */
+/** Opens a dialogue whose way out only closes it: nothing can be taken back there. */
 export const openPlain = (page: Page, content: Parameters<typeof openEdit>[1]): Edit =>
   openEdit(page, { leave: 'Schließen', ...content });

@@ -39,7 +39,7 @@ async function open(worker: object = {}) {
     dialog,
     press: (name: string) => page.getByRole('button', { name, exact: true }).last().click(),
     says: (text: string) => dialog.getByText(text).waitFor(),
-    // One may lie above another.
+    // Waits until all dialogues are closed: one may lie above another.
     gone: () => page.waitForSelector('dialog', { state: 'detached' }),
     sent: () => asked.filter(([action]) => ACTIONS.includes(action)).map(([, fields]) => fields),
   };
@@ -79,7 +79,7 @@ test('a job is handed in with the files that its owner chose, and again as the s
   answers['admin-development-submit'] = refused;
   await press('Auftrag dauerhaft einreichen');
   await says('Inzwischen hat jemand');
-  // Others go on with the source while somebody writes: their words stay, and so do the files that they chose.
+  // Others change the source while somebody writes: the words stay, and so do the chosen files.
   const sourceCatalog = { ...DEVELOPMENT_WORKER.sourceCatalog, sourceDigest: 'cd'.repeat(32) };
   answers['admin-ai'] = { ...AI_OVERVIEW, developmentWorker: { ...DEVELOPMENT_WORKER, sourceCatalog } };
   await press('Aktuellen Stand laden');
@@ -94,7 +94,7 @@ test('a job is handed in with the files that its owner chose, and again as the s
   const sourceDigest = 'ab'.repeat(32);
   assert.deepEqual(job, { title: 'Kürzel', instruction: 'Alle Tastenkürzel nennen.', files: chosen, sourceDigest });
 
-  // It may have arrived, and only the answer was lost: written again in another dialogue, it isn't paid for twice.
+  // A job may have arrived though its answer was lost: written again in another dialogue, it isn't paid for twice.
   async function write(answer: (typeof answers)[string]): Promise<void> {
     answers['admin-development-submit'] = answer;
     await press('Entwicklungsauftrag erteilen');
@@ -216,7 +216,7 @@ test('the owner hands in a job and reads its proposal; the agent asks, and gets 
   mkdirSync(join(source, 'app'));
   writeFileSync(join(source, 'app/guide.ts'), 'Strg+K');
   const taken: StoredAnswer[] = [];
-  /** By itself, the server asks it at any time. */
+  /** Whether the provider has the answer. The server asks for it by itself, at any time. */
   let isThere = false;
   const server = await startProductServer({
     dataDir: temporary(),

@@ -1,4 +1,5 @@
-// Handing in a job: what is to change, and the files that it is about. Sent again, it is the same job, and costs once.
+// Handing in a job: what is to change, and the files that it is about. Sent again, it is still the same job, and costs
+// once.
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../../../page/kit/icon.ts';
@@ -17,7 +18,7 @@ import { openPlain, save } from './saving.ts';
 
 type Files = DevelopmentWorker['sourceCatalog']['files'];
 
-/** What the worker itself is made of, also by its earlier names: jobs are most often about it. */
+/** Parts of paths by which the worker's own files are found, also under earlier names: most jobs are about them. */
 const OWN = ['console/source-jobs/', 'admin-ai', 'admin-development', 'server-development'];
 
 function proposed(files: Files): ReadonlySet<string> {
@@ -33,7 +34,9 @@ function proposed(files: Files): ReadonlySet<string> {
 }
 
 const SERVER_ERROR = 500;
-/** Of the last one, if its answer was lost: its words come back with the next dialogue, and it may have arrived. */
+/**
+ * The id of the last job, if its answer was lost. It may have arrived, and its words come back with the next dialogue.
+ */
 let unclearRequest: string | undefined;
 
 function sourceOf(worker: DevelopmentWorker | undefined): DevelopmentWorker['sourceCatalog'] {
@@ -90,7 +93,8 @@ export function submit(page: Page, worker: DevelopmentWorker): void {
         throw error;
       }
     },
-    // It may have been others' work on the source for as long as somebody wrote: their words stay.
+    // A conflict means that others have changed the source while somebody wrote: the words stay, and so do all files
+    // that still exist.
     reload: {
       label: 'Aktuellen Stand laden',
       async run() {

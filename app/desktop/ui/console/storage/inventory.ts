@@ -1,4 +1,4 @@
-// All backups that the server found, the newest first. Finding one among them asks nobody.
+// All backups that the server found, the newest first. Searching among them asks the server nothing.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { bytes, number, toTheSecond } from '../../../../shared/console/formats.ts';
 import type { BackupInventoryEntry, BackupKind, StorageReport } from '../../../../shared/console/storage-actions.ts';
@@ -19,7 +19,7 @@ const KINDS: Readonly<Record<BackupKind, string>> = {
 };
 const FILTERS = { all: 'Alle Sicherungen', ...KINDS, release: 'Release & Wiederanlauf' };
 
-/** What somebody looks for, as long as the console is open. */
+/** What somebody searches for, kept as long as the console is open. */
 const retainedViews = {
   live: { search: '', kind: 'all' },
   preview: { search: '', kind: 'all' },

@@ -1,4 +1,5 @@
-// What the owner tells their PC. Each order says what it was based on, so that nobody steers by an old picture.
+// What the owner tells their PC. Each order names the state that it was based on, so that nobody steers by an old
+// picture.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
 import { number, toTheSecond } from '../../../../shared/console/formats.ts';
@@ -62,7 +63,7 @@ export function commands(
 ): TemplateResult {
   const { worker, desired, commandExpired, canEdit } = mirror;
   const isLocked = preview || !canEdit;
-  // One order at a time.
+  // The PC takes one order at a time.
   const rests = isLocked || (desired !== undefined && !commandExpired);
   const complete = jobs.filter(({ state, manifestSha256 }) => state === 'completed' && manifestSha256);
   const options = complete.map(({ id, created, files }): readonly [id: string, words: string] => [

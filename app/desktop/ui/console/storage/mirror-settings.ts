@@ -1,4 +1,4 @@
-// How far the owner's PC may go on its own.
+// The dialogue that sets how far the owner's PC may go on its own.
 import { html } from 'lit-html';
 import { MIRROR_BUDGETS, type MirrorSettings, type MirrorValues } from '../../../../shared/console/mirror-actions.ts';
 import { openEdit } from '../blocks/dialogs.ts';
@@ -21,7 +21,7 @@ export function editMirror(page: Page, settings: MirrorSettings): void {
     fields: () => html`${fields(FIELDS, settings)}${password.field()}
       <p class="note">Bei ausgeschaltetem PC wartet die lokale Synchronisierung. Der Server sichert unabhängig weiter. Langsame oder fehlgeschlagene Gesundheitsproben pausieren den Arbeiter; die Budgets ändern keine Serverrechte.</p>`,
     async submit(data) {
-      // All of them are numbers, but for the switch.
+      // All values are numbers, but for the switch.
       const values = valuesIn(FIELDS, data) as unknown as MirrorValues;
       await page.ask('admin-backup-mirror-settings', { revision, values, ...password.typed(data) });
       await page.refresh();

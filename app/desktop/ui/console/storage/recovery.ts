@@ -1,4 +1,4 @@
-// How one backup would be restored, and whether it may be trusted. Nothing is restored from here.
+// How a single backup would be restored, and whether it may be trusted. Nothing is restored from here.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
 import { bytes, toTheSecond } from '../../../../shared/console/formats.ts';
@@ -25,7 +25,9 @@ const CHECKED: Readonly<Record<Verification, readonly [words: string, kind: Badg
 
 const DOWNLOAD = 'Ausgewählte Sicherung geschützt herunterladen';
 
-/** The app's own window saves nothing: there the protected one opens, where this link works. */
+/**
+ * A link that saves a backup. The app's own window saves nothing: there the protected one opens, where this link works.
+ */
 const download = (page: Page, path: string, name: string): TemplateResult =>
   isOnWeb()
     ? html`<a class="btn line" href=${path} download=${name}>${icon('download', 's')}${DOWNLOAD}</a>`

@@ -20,7 +20,7 @@ import { num, table } from '../blocks/table.ts';
 
 const okIf = (is: boolean): Health => (is ? 'ok' : 'attention');
 
-/** Full is when nothing is free any more. */
+/** A meter of the used part: it is full when nothing is free any more. */
 const usageMeter = ({ thresholds }: StorageReport, freePercent: number) =>
   html`<meter aria-hidden="true" min="0" max="100" low=${100 - thresholds.warningFreePercent} high=${100 - thresholds.criticalFreePercent}
     optimum="0" value=${100 - freePercent}></meter>`;

@@ -39,7 +39,7 @@ test('an owner finds a backup, hears whether it may be trusted, stops one and be
   await button('Prüfen & vorbereiten').click();
   await page.locator('dialog [role=alert]', { hasText: 'nicht zur Wiederherstellung verwenden' }).waitFor();
   assert.equal(await page.locator('dialog .recovery li').count(), 2);
-  // Nothing can be saved from the app's own window.
+  // In the app's own window nothing can be saved, so the protected one opens.
   await button('Ausgewählte Sicherung geschützt herunterladen').click();
   assert.deepEqual(await sent('protected'), { page: 'storage' });
   await button('Schließen').last().click();
@@ -96,7 +96,7 @@ test('orders to the PC name what they were based on, one waits at a time, and on
   await field.fill('8');
   await page.getByLabel('Automatische lokale Synchronisierung').check();
   await save.click();
-  // Neither a wrong number nor a missing password has left the page.
+  // Neither a wrong number nor a missing password was sent.
   assert.equal(
     asked.some(([name]) => name === 'admin-backup-mirror-settings'),
     false,
