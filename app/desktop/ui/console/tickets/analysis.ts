@@ -10,7 +10,7 @@ import { table } from '../blocks/table.ts';
 
 type Events = TicketsActions['admin-ticket-detail']['out']['events'];
 
-/** Nothing until it is there, or a reason why it isn't. */
+/** What happened to a ticket since it came; a reason where that couldn't be loaded, and nothing until it is there. */
 export type History = { readonly events?: Events; readonly error?: string };
 
 const PRIORITIES: Readonly<Record<string, string>> = { high: 'Hoch · prüfen', normal: 'Normal', low: 'Niedrig' };
@@ -65,7 +65,7 @@ export const analysisOf = (ticket: FeedbackTicket, history: History): TemplateRe
       ${past(history)}</section>`;
 };
 
-/** It never fails: why there is none stands in its place. */
+/** Asks for a ticket's history. It never fails: the reason why there is none stands in the history's place. */
 export function createHistory(ask: () => Promise<{ readonly events: Events }>) {
   let now: History = {};
   return {

@@ -18,7 +18,7 @@ import { analysisOf, createHistory } from './analysis.ts';
 
 export function openTicket(page: Page, ticket: FeedbackTicket): OpenDialog {
   const { id, created_at, category, version, body, email, hasImage } = ticket;
-  /** Somebody else may have saved it since this was opened. */
+  /** The ticket's state as the server has it: somebody else may have changed it since this was opened. */
   let { status, note } = ticket;
   let overtaken = false;
   const history = page.may('admin-ticket-detail')
@@ -30,7 +30,7 @@ export function openTicket(page: Page, ticket: FeedbackTicket): OpenDialog {
     ({ image } = await page.ask('admin-ticket-image', { id }));
     dialog.redraw();
   }
-  /** What wasn't touched here follows it. */
+  /** Takes somebody else's state. Fields that weren't touched here follow it. */
   async function catchUp(): Promise<void> {
     const { items } = await page.ask('admin-tickets', { offset: 0, search: id });
     const newest = items.find((item) => item.id === id);

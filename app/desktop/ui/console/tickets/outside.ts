@@ -1,4 +1,4 @@
-// A host's own ticket dialogue has the analysis from here: `TivoraFeedbackDetail(dialog, ticket, kit)`.
+// Puts the analysis of a ticket into a host's own dialogue: `TivoraFeedbackDetail(dialog, ticket, kit)`.
 import { render } from 'lit-html';
 import type { FeedbackTicket } from '../../../../shared/console/tickets-actions.ts';
 import type { Kit } from '../hosted-area.ts';

@@ -1,9 +1,9 @@
-// Which feedback is listed. That outlives a visit of another page.
+// Which feedback is listed. The choice outlives a visit of another page.
 import type { TicketFilter } from '../../../../shared/console/tickets-actions.ts';
 
 export const ticketFilter: { search: string; status: TicketFilter } = { search: '', status: 'all' };
 
-/** For anyone who comes from the figure that counts it: first what nobody has begun with. */
+/** Lists what waits, for anyone who comes from the figure that counts it: first what nobody has begun with. */
 export function listWaitingTickets({
   open = 0,
   working = 0,

@@ -41,7 +41,7 @@ const ticket = (id: string, change: Partial<FeedbackTicket> = {}): FeedbackTicke
   },
   ...change,
 });
-/** As tickets from before are: nobody has looked at them yet. */
+/** An old ticket, without what later versions add: nobody has looked at it yet. */
 const { analysis: _, diagnostics: __, receipt_state: ___, email: ____, ...BARE } = ticket('2');
 const OLD: FeedbackTicket = {
   ...BARE,
@@ -121,7 +121,7 @@ test('an operator reads a report whole, sees its picture, and loses no note when
   await page.getByAltText('Vom Nutzer beigefügter Screenshot').waitFor();
 
   await dialog.locator('textarea').fill('Geht mit 0.44.13 mit.');
-  // Closed by mistake, it has them again, and no other report does.
+  // Closed by mistake, the dialogue has the typed words again, and no other ticket's dialogue does.
   for (const [at, note] of [OLD.note, 'Geht mit 0.44.13 mit.'].entries()) {
     await page.keyboard.press('Escape');
     await page.waitForSelector('dialog', { state: 'detached' });
@@ -148,7 +148,7 @@ test('an operator reads a report whole, sees its picture, and loses no note when
   const saved = { kind: 'feedback', id: '1'.repeat(24), status: 'resolved', note: 'Geht mit 0.44.13 mit.' };
   assert.deepEqual(all('admin-ticket-update').at(-1), { ...saved, seen: theirs });
 
-  // What nobody knows is said; what somebody wrote is text.
+  // The dialogue says what nobody knows, and shows what somebody wrote as text, not as markup.
   answers['admin-ticket-detail'] = { ok: false, status: 500, error: 'Verlauf fehlt' };
   await button(page, 'Öffnen').first().click();
   for (const words of [
@@ -175,7 +175,7 @@ test('another state loads nothing until somebody searches, and then from the beg
   const asked = all('admin-tickets').filter(({ status, search }) => status === 'open' || search);
   assert.deepEqual(asked[0], { search: 'Liste', status: 'open', offset: 0 });
 
-  // Moderators read, and that is all.
+  // Moderators can read a ticket, and nothing more.
   await button(page, 'Öffnen').nth(1).click();
   const dialog = page.locator('dialog');
   await dialog.getByText('Kontakt: h.baumgartner').waitFor();
@@ -206,7 +206,7 @@ test('what a member reports waits in the overview until an operator has seen its
   const url = `https://${PRODUCT_HOST}/feedback.php`;
   const body = await sent.bytes();
   await createFetch(server.mapping)({ url, method: 'POST', headers, body, timeout: 60_000, limit: 10_000 });
-  // Its dialogue shows how things were when it opened.
+  // The ticket's dialogue shows how things were when it opened, so the server has to be done before.
   await until(async () => {
     const { items } = await ask('admin-tickets', { search: '', status: 'all', offset: 0 });
     return items[0]?.receipt_state === 'sent' && items[0].analysis;

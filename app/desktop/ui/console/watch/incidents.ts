@@ -1,4 +1,4 @@
-// What is the matter: each finding with what was measured, when, what follows from it, and what to do next.
+// All findings: each with what was measured and when, what follows from it, and what to do next.
 //   openIncidents(report, { request: page.ask, date, onUpdated })
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../../page/kit/dialog.ts';
@@ -142,7 +142,7 @@ export function openIncidents(given: MonitorReport, { request, onUpdated }: Inci
     dialog.redraw();
     try {
       const newer = (await request('admin-overview', { refresh: true })) as MonitorReport;
-      // Anyone who has closed it doesn't wait for that any more.
+      // Anyone who has closed the dialogue doesn't wait for the answer any more.
       if (dialog.signal.aborted) return;
       report = newer;
       onUpdated?.(newer);

@@ -11,7 +11,7 @@ import type { Page } from '../page.ts';
 const SHOWN = 7;
 
 export interface LatestAccounts {
-  /** One request at a time: callers who ask meanwhile get its answer. */
+  /** Loads the list anew, one request at a time: callers who ask meanwhile get its answer. */
   refresh(): void;
   draw(): unknown;
 }
@@ -24,7 +24,7 @@ export function latestAccounts(page: Page): LatestAccounts {
     owner: () => page,
     draw({ items }) {
       const newest = items.slice(0, SHOWN);
-      // Mostly they are the same, and the page was drawn a moment ago.
+      // Mostly the accounts are the same, and the page was drawn a moment ago.
       const isSame = !failure && JSON.stringify(newest) === JSON.stringify(rows);
       rows = newest;
       failure = '';

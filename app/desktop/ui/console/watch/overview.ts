@@ -35,13 +35,13 @@ const VERDICTS: Readonly<Record<Health, readonly [small: string, bold: string]>>
   ],
 };
 
-/** Where each box of the map leads. */
+/** The page to which each box of the map leads, in the map's order. */
 const TARGETS = ['system', 'system', 'system', 'content', 'users', 'storage'] as const;
 
 export const incidentsOf = (page: Page, report: Report) => (): void => {
   const dialog = openIncidents(report, {
     request: page.ask,
-    // What it has found holds for the page as well.
+    // New findings hold for the page as well, so it loads anew.
     onUpdated: () => void page.refresh(),
   });
   page.signal.addEventListener('abort', dialog.close, { signal: dialog.signal });
@@ -193,7 +193,7 @@ export const open: Open = (page) => {
 
   return view({
     load() {
-      // Moderators have no such list here.
+      // Moderators don't see the list of accounts here.
       if (page.role !== 'moderator') accounts.refresh();
       return page.ask('admin-overview', {});
     },

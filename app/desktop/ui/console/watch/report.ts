@@ -5,7 +5,7 @@ import type { Overview } from '../../../../shared/console/watch-actions.ts';
 
 export type Report = Overview & ServerTime;
 
-/** How all of it is, and what is the matter. */
+/** The health of the whole service, and its findings. */
 export const standingOf = (report: Report) => ({ ...dashboardStatus(report), incidents: incidents(report) });
 
 export const mediaOf = ({ media }: Report): number => media.reduce((sum, { bytes }) => sum + Number(bytes), 0);

@@ -35,7 +35,7 @@ export const open: Open = (page) => {
   const command = createRef<HTMLTextAreaElement>();
   const tick = createRef<HTMLInputElement>();
 
-  /** It is given to one text, letter by letter. */
+  /** Takes away the confirmation: it holds for one text, letter by letter. */
   const untick = () => {
     if (tick.value) tick.value.checked = false;
   };

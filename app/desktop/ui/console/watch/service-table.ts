@@ -1,4 +1,4 @@
-// Each service with its last probe, for both dashboards.
+// The services with their last probes, for both dashboards.
 import { html } from 'lit-html';
 import { NONE, number, toTheSecond } from '../../../../shared/console/formats.ts';
 import { probesOf, serviceState, textOf } from '../../../../shared/console/service-state.ts';

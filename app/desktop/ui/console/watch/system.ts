@@ -12,7 +12,7 @@ import { serviceTable } from './service-table.ts';
 
 const FAMILIES: Readonly<Record<string, string>> = { chromium: 'Chromium', firefox: 'Firefox' };
 
-/** "0.38.16" of Chromium is CHR.0.26.38.16. */
+/** A plugin's version as the console writes it: "0.38.16" for Chromium is CHR.0.26.38.16. */
 export function pluginLabel(platform: string, version: string): string {
   const [first = '', ...others] = version.split('.');
   return [platform === 'firefox' ? 'FOX' : 'CHR', first, '26', ...others].join('.');

@@ -1,4 +1,4 @@
-// How Tivora is used, as sums that nobody stands behind.
+// How Tivora is used: only sums, in which no single person can be found.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { NONE, number } from '../../../../shared/console/formats.ts';
 import type { UsageItem, WebsiteDay } from '../../../../shared/console/watch-actions.ts';
@@ -81,7 +81,7 @@ const monthly = (note: string, items: readonly UsageItem[]): TemplateResult =>
 function daily(website: readonly WebsiteDay[]): TemplateResult {
   const views = new Map<string, number>();
   for (const { day, event, count } of website) if (event === 'view') views.set(day, (views.get(day) ?? 0) + count);
-  // In the middle of the day, no time zone makes it another one.
+  // A day's point stands at noon, so that no time zone moves it to another day.
   const points = [...views]
     .sort(([one], [another]) => (one < another ? -1 : 1))
     .map(([day, value]) => ({ at: Date.parse(`${day}T12:00:00Z`) / 1000, value }));

@@ -16,11 +16,11 @@ interface Card {
   readonly title: string;
   readonly page: ConsolePage;
   readonly button: string;
-  /** Whatever was looked for there before, the list shows what is counted here. */
+  /** Sets the page's filter, so that its list shows what is counted here, whatever was searched for there before. */
   want(): void;
   readonly available: boolean;
   readonly reason: string | undefined;
-  /** Nothing counts that is no whole number. */
+  /** Figures that the server must have sent as whole numbers: otherwise the card says that nothing is known. */
   readonly counts: readonly unknown[];
   readonly note: string;
 }

@@ -77,7 +77,7 @@ test('a poll changes only what is new, and whoever looks on stays where they are
   assert.deepEqual([kept, await chat.getAttribute('data-health')], [[true, true, true], 'critical']);
   assert.equal(await page.getByText('aylin.demir').count(), 1);
 
-  // What is the matter, and again; once that is closed, nobody waits for an answer.
+  // The findings are loaded twice; once their dialogue is closed, nobody waits for an answer.
   await button(page, 'Dienstbefunde & Messhinweise öffnen').click();
   const dialog = page.locator('dialog');
   await dialog.getByText('Betroffener Dienst: Chat-Server · HTTP 500 · 142 ms').waitFor();
@@ -130,7 +130,7 @@ test('explanations show what is pointed at, and stay off once they are', async (
   await page.reload();
   await page.getByText('Erklärungen: Aus').waitFor({ state: 'attached' });
   await page.locator('td .badge').first().hover();
-  // By the page's own time: whatever was to come has come by then.
+  // By the page's own clock, every explanation would have come by then.
   await page.evaluate(() => new Promise((done) => setTimeout(done, 400)));
   assert.equal(await tip.count(), 0);
 
@@ -178,14 +178,14 @@ test('what runs on the server was confirmed letter by letter', async (t) => {
   await tick.check();
   await button(page, 'Ausführen').click();
   await until(async () => (await output.textContent())?.endsWith('Weitere Zeilen wurden begrenzt.'));
-  // What was meant for the database doesn't wait for the shell.
+  // A query that was typed for the database doesn't wait in the field for the shell.
   for (const key of ['usage', 'console']) {
     await page.evaluate((hash) => (location.hash = hash), key);
     await page.waitForSelector(`[data-dashboard-page="${key}"] .panel`);
   }
   assert.deepEqual([await page.locator('select').inputValue(), await field.inputValue()], ['shell', '']);
 
-  // Where the start allows no commands; and a page that measures nothing hears from the server how things are.
+  // This server's start allows no commands. A page that measures nothing hears from the server how things are.
   const overview = { health: 'critical', checkedAt: Date.now() / 1000, message: 'Bestätigter kritischer Befund' };
   const told = { 'admin-nav-health': { pages: { overview } } };
   const closed = await open({ page: 'console', rights: { 'admin-console': false }, answers: told });
@@ -229,7 +229,9 @@ test('the owner learns what fails and what to do, loses no value with the server
         '.side .state',
       ].map((place) => (document.querySelector(place) as HTMLElement | null)?.dataset.health ?? 'ok'),
     );
-  /** Measured anew each time: a busy machine makes a service look slow. */
+  /**
+   * Waits until all services have this level, and measures anew each time: a busy machine makes a service look slow.
+   */
   const all = (level: string) =>
     until(async () => {
       await server.measure();
