@@ -160,7 +160,9 @@ test('whoever stays on a page that has asked is where they were, and nothing loa
   await run({ action: 'open', url: 'https://news.example/' });
   view().fire({ kind: 'asks' });
   assert.equal(browser.state().asks, true);
+  assert.equal(await browser.isWritten(), true, 'nobody knows, so nothing may close it unasked');
   view().fire({ kind: 'answered', stays: true });
+  assert.equal(await browser.isWritten(), false);
   view().loading.reject(new Aborted());
   await settled();
   const { asks, loading, pageLoadStatus, url } = browser.state();

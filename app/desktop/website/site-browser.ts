@@ -151,7 +151,8 @@ export function createSiteBrowser(parts: SiteBrowserParts): SiteBrowser {
   return {
     state: () => ({ ...state }),
     isInView: () => current !== undefined && place.cover !== 'both',
-    isWritten: async () => current?.view.isWritten() ?? false,
+    // A page that asks its reader something stands still, and can't tell what they have typed: it may be a whole form.
+    isWritten: async () => state.asks || ((await current?.view.isWritten()) ?? false),
     dispose,
     handle(command) {
       if (disposed || window.closed) return refusal('Die native Webseitenansicht ist hier nicht verfügbar.', false);
