@@ -49,7 +49,7 @@ test('a long loop lets others in, and nobody fills the memory with what waits', 
   assert.equal(outcomes.filter((status) => status === 503).length, 33);
 });
 
-test('after a rest, a busy sender goes on, even if nobody else asks for anything', async (t) => {
+test('after a rest, a busy sender goes on, even if nobody else asks for anything', { timeout: 60_000 }, async (t) => {
   // The server itself keeps the process alive.
   const alive = setInterval(() => {}, 1000);
   t.after(() => clearInterval(alive));
