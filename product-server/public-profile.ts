@@ -3,6 +3,7 @@ import type { PersonBadges } from '../app/shared/membership/badges.ts';
 import type { Audience, ProfileSettings } from '../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../app/shared/people/profile.ts';
 import type { Account } from './account/accounts.ts';
+import { hasOurName } from './our-name.ts';
 
 /** What everybody may call the account. */
 export function displayNameOf(
@@ -12,7 +13,8 @@ export function displayNameOf(
 ): string {
   // Members who speak for nobody any more have their own name again.
   if (displayNameMode === 'company') return organization?.name ?? username;
-  return displayNameMode === 'real' ? `${profile.firstName} ${profile.lastName}` : username;
+  const realName = `${profile.firstName} ${profile.lastName}`;
+  return displayNameMode === 'real' && !hasOurName(realName) ? realName : username;
 }
 
 /** What these audiences get to read of a profile. */
