@@ -80,6 +80,8 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
       review(message);
       return undefined;
     },
+    // The button that sends them has rested until now.
+    done: () => step === 'review' && dialog.element.querySelector<HTMLElement>('footer .btn.main')?.focus(),
   });
   const contacts = createContactChoice(
     () => dialog.redraw(),
@@ -103,7 +105,6 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
     const same = JSON.stringify(before) === JSON.stringify(wanted);
     reviewed = { ...wanted, requestId: same ? requestId : newId() };
     go('review');
-    dialog.element.querySelector<HTMLElement>('footer .btn.main')?.focus();
   }
   const go = (next: typeof step) => {
     step = next;

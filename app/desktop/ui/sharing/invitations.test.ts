@@ -82,9 +82,11 @@ test('who uses the app in French sees, and sends, a French invitation', async (t
   await page.fill('[name=recipients]', 'ada@x.example');
   assert.match((await page.getAttribute('[name=message]', 'placeholder')) ?? '', /^Le web /);
   await page.check('[name=consent]');
-  await page.getByRole('button', { name: 'Vérifier l’invitation' }).click();
+  // By keyboard, one Enter leads to the next.
+  await page.keyboard.press('Enter');
   await page.getByText('Ces mots sont de Mira, pas de Tivora.').waitFor();
-  await page.getByRole('button', { name: 'Envoyer 1 invitation' }).click();
+  await page.locator('button:focus', { hasText: 'Envoyer 1 invitation' }).waitFor();
+  await page.keyboard.press('Enter');
   await until(() => asked.some(([name, value]) => name === 'invite' && (value as Invitation).language === 'fr'));
 });
 
