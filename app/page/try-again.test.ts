@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { NO_ANSWER, UserError } from '../shared/user-error.ts';
-import { connectedAgain, tryAgain } from './try-again.ts';
+import { connectedAgain, tryAgain, untilAnswered } from './try-again.ts';
 
 const unanswered = UserError.of('Nobody answers', { status: NO_ANSWER });
 const refused = UserError.of('No', { status: 403 });
@@ -62,4 +62,26 @@ test('the connection’s return ends the pause, and nothing runs once its view h
   end();
   connectedAgain();
   assert.deepEqual([retry.after(unanswered), runs(), pause()], [false, 1, undefined]);
+});
+
+test('what is sent until it is answered ends with the answer, with a refusal, or with its view', async () => {
+  for (const [last, wanted] of [
+    ['stored', 'stored'],
+    [refused, 'No'],
+    [undefined, 'Nobody answers'],
+  ] as const) {
+    const ended = new AbortController();
+    const attempts: boolean[] = [];
+    const send = async (again: boolean) => {
+      attempts.push(again);
+      if (attempts.length < 3) throw unanswered;
+      if (last === refused) throw refused;
+      return last;
+    };
+    const given = untilAnswered(send, ended.signal, () =>
+      setImmediate(last || attempts.length < 2 ? connectedAgain : () => ended.abort()),
+    );
+    assert.equal(await given.catch(({ message }) => message), wanted);
+    assert.deepEqual(attempts, last ? [false, true, true] : [false, true]);
+  }
 });

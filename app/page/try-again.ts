@@ -73,3 +73,27 @@ export function tryAgain(run: () => unknown, signal?: AbortSignal, after: Wait =
     stop,
   };
 }
+
+/**
+ * Sends until there is an answer, and gives that. `unanswered` runs after each attempt that got none; once `signal` has
+ * ended, all fails as the last attempt did.
+ */
+export function untilAnswered<Answer>(
+  send: (again: boolean) => Promise<Answer>,
+  signal: AbortSignal,
+  unanswered: () => void,
+): Promise<Answer> {
+  const { promise, resolve, reject } = Promise.withResolvers<Answer>();
+  const retry = tryAgain(() => attempt(true), signal);
+  async function attempt(again: boolean): Promise<void> {
+    try {
+      resolve(await send(again));
+    } catch (error) {
+      if (!retry.after(error)) return reject(error);
+      signal.addEventListener('abort', () => reject(error), { once: true });
+      unanswered();
+    }
+  }
+  void attempt(false);
+  return promise;
+}

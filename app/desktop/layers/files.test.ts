@@ -15,7 +15,7 @@ import type { WindowKey } from '../../shared/app-state.ts';
 import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import type { UploadedFile } from '../../shared/layers/board-actions.ts';
 import { UPLOAD_BYTES } from '../../shared/layers/media-type.ts';
-import { NO_ANSWER } from '../../shared/user-error.ts';
+import { NO_ANSWER, UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { createCalls } from '../windows/gate.ts';
 import { attachmentName } from './attachment-name.ts';
@@ -215,6 +215,24 @@ test('an upload that stood still ends once the app is connected again, and its p
   assert.equal(uploads.busy(), true, 'no restart comes in between');
   time = 60_000;
   assert.equal(uploads.busy(), false);
+});
+
+test('a chosen file that got no answer goes once more without another dialogue, and in its turn', async () => {
+  const path = join(temporary(), 'Weg.png');
+  writeFileSync(path, png);
+  const { transfer, sentTransfers } = answering('{"ok":true}');
+  let isSilent = true;
+  const { ask, windows } = open((request) =>
+    isSilent ? Promise.reject(UserError.of('Nicht erreichbar.', { status: NO_ANSWER })) : transfer(request),
+  );
+  let dialogues = 0;
+  windows.main.answerDialog = () => (dialogues++ ? undefined : path);
+  const wanted = { conversation: id, requestId: id };
+  assert.equal((await ask('upload', wanted)).status, NO_ANSWER);
+  isSilent = false;
+  const [first, second] = await Promise.all([1, 2].map(() => ask('upload', { ...wanted, again: true })));
+  assert.deepEqual([first?.ok, second?.status, dialogues], [true, NO_ANSWER, 1]);
+  assert.match(sentTransfers[0]?.text ?? '', /filename="Weg.png"/);
 });
 
 test('one upload at a time, for whoever was signed in when it began', async () => {

@@ -18,6 +18,8 @@ interface UploadText {
   readonly kind?: string;
   /** Without it, the user chooses a file. */
   readonly dropFile?: DroppedFile;
+  /** The same upload once more, because it got no answer: the file that was chosen for it is still meant. */
+  readonly again?: true;
 }
 
 /** What a file is for shows in the fields that are there. */

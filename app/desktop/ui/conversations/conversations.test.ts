@@ -386,6 +386,56 @@ test('a file that nobody can send keeps back none that was dropped with it', asy
   await card.getByRole('button').waitFor();
 });
 
+test('a file that got no answer goes once more by itself, dropped or chosen, until somebody gives it up', async () => {
+  const { page, answers } = alone;
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  const reconnect = async () => {
+    for (const connected of [false, true]) await alone.push({ ...state(conversation, account), connected });
+  };
+  const sent: { readonly requestId: string; readonly again?: true }[] = [];
+  const silent = { ok: false, status: NO_ANSWER, error: 'Nicht erreichbar.' };
+  let answer: object = silent;
+  answers.upload = (asked: (typeof sent)[number]) => {
+    sent.push(asked);
+    return answer;
+  };
+  const drop = (name: string) =>
+    page.locator('.conversation .composer').evaluate((composer, called) => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File(['x'], called));
+      composer.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+    }, name);
+  const row = (name: string) => page.locator('.ready li', { hasText: name });
+
+  await drop('Irrweg.txt');
+  await row('Irrweg.txt').getByText('Noch nicht angekommen.').waitFor();
+  await row('Irrweg.txt').getByRole('button', { name: 'Anhang entfernen' }).click();
+  await row('Irrweg.txt').waitFor({ state: 'detached' });
+
+  await drop('Umweg.txt');
+  await row('Umweg.txt').getByText('Noch nicht angekommen.').waitFor();
+  sent.splice(0, sent.length - 1);
+  answer = { ok: true, file: '7'.repeat(32), mime: 'text/plain' };
+  await reconnect();
+  await row('Umweg.txt').getByText('hinzugefügt').waitFor();
+
+  answer = silent;
+  await page.getByRole('button', { name: 'Datei hinzufügen' }).click();
+  const dialogue = page.locator('dialog.upload');
+  await dialogue.getByRole('button', { name: 'Datei wählen & hochladen' }).click();
+  await dialogue.getByText('Noch nicht angekommen.').waitFor();
+  assert.ok(await dialogue.getByRole('button', { name: 'Abbrechen' }).isEnabled());
+  answer = { ok: true, file: '8'.repeat(32), name: 'Karte.png', mime: 'image/png' };
+  await reconnect();
+  await dialogue.waitFor({ state: 'detached' });
+  await row('Karte.png').waitFor();
+  const [dropped, droppedAgain, chosen, chosenAgain] = sent;
+  assert.deepEqual(
+    [droppedAgain?.requestId, droppedAgain?.again, chosenAgain?.requestId, chosenAgain?.again],
+    [dropped?.requestId, true, chosen?.requestId, true],
+  );
+});
+
 test('news that could not be asked for are there once the connection is back', async () => {
   const { page } = alone;
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;

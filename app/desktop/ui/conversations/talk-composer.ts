@@ -16,6 +16,7 @@ import type { Words } from '../../../shared/workspace/words-draft.ts';
 import { profileNow } from '../ground/state.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { openUpload } from '../writing/upload-dialog.ts';
+import { type UploadPatience, uploadPatience } from '../writing/upload-patience.ts';
 import type { TalkWriting } from './talk-writing.ts';
 import { record } from './voice.ts';
 
@@ -41,7 +42,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
   /** What stands beside each file that was added on this page. */
   const notes = new Map<string, string>();
   /** Files that were dropped and are on their way, with their conversation: a film takes its time. */
-  const coming = new Map<File, string>();
+  const coming = new Map<File, { readonly conversation: string; readonly patience: UploadPatience }>();
   window.addEventListener(
     'tivora-draft-deleted',
     () => void (shownConversation && writing.refresh(shownConversation).then(redraw)),
@@ -79,20 +80,25 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
       () => t('Sprachnachricht hinzugefügt.'),
     ).catch(tellFailure);
 
+  const removal = (run: () => unknown) =>
+    html`<button type="button" class="btn icon small" title=${t('Anhang entfernen')} aria-label=${t('Anhang entfernen')}
+      @click=${run}>${icon('close')}</button>`;
+
   const attachment = (
     conversation: string,
     file: string,
   ) => html`<li>${icon('clip', 's')}<b class="cut" dir="auto">${writing.nameOf(conversation, file)}</b>
     <span>${notes.get(file) ?? t('Anhang bereit.')}</span>
-    <button type="button" class="btn icon small" title=${t('Anhang entfernen')} aria-label=${t('Anhang entfernen')}
-      @click=${() => writing.detach(conversation, file)}>${icon('close')}</button></li>`;
+    ${removal(() => writing.detach(conversation, file))}</li>`;
 
-  const arriving = ({ name }: File) => html`<li>${icon('clip', 's')}<b class="cut" dir="auto">${name}</b>
-    <span>${t('Datei wird vorbereitet …')}</span></li>`;
+  const arriving = ([{ name }, { patience }]: readonly [File, { readonly patience: UploadPatience }]) =>
+    html`<li>${icon('clip', 's')}<b class="cut" dir="auto">${name}</b>
+    <span>${patience.waits ? t('Noch nicht angekommen. Tivora versucht es von selbst weiter.') : t('Datei wird vorbereitet …')}</span>
+    ${patience.waits ? removal(patience.giveUp) : ''}</li>`;
 
   function compose(conversation: string, to: TemplateResult): TemplateResult {
     const { text, files } = writing.draft(conversation);
-    const dropped = [...coming.keys()].filter((file) => coming.get(file) === conversation);
+    const dropped = [...coming].filter(([, file]) => file.conversation === conversation);
     const idle = !text.trim() && !files.length;
     const submit = (event: Event) => {
       event.preventDefault();
@@ -150,18 +156,21 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
       if (field) putText(field, writing.draft(conversation).text);
       if (field && field.form !== form) {
         const take = (file: File) => {
-          coming.set(file, conversation);
+          const patience = uploadPatience(redraw);
+          coming.set(file, { conversation, patience });
           redraw();
           return add(
             conversation,
             // Others get the file without its name, but its sender knows it by that.
-            async () => ({ ...(await uploadFile(file, { conversation })), name: file.name }),
+            async () => ({ ...(await uploadFile(file, { conversation }, patience)), name: file.name }),
             undefined,
             'Bis zu acht Anhänge.',
-          ).finally(() => {
-            coming.delete(file);
-            redraw();
-          });
+          )
+            .catch(patience.forgive)
+            .finally(() => {
+              coming.delete(file);
+              redraw();
+            });
         };
         if (field.form) dropTarget(field.form, take, { all: true });
       }

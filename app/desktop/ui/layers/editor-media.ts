@@ -14,10 +14,9 @@ import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
 import { createSerialQueue } from '../../../shared/serial-queue.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { done } from '../ground/asking.ts';
-import { request } from '../ground/bridge.ts';
-import { dropTarget, shortName, uploadFile } from '../writing/drop-media.ts';
+import { dropTarget, shortName, uploadFile, uploadOrCancel } from '../writing/drop-media.ts';
 import { openMediaPicker } from '../writing/media-picker.ts';
+import { type UploadPatience, uploadPatience } from '../writing/upload-patience.ts';
 import { createWaitingFiles, type WaitingFiles } from '../writing/waiting-files.ts';
 import { type DraftFile, draftFileOf, type PostDraft } from './post-draft.ts';
 import type { ViewContext } from './views.ts';
@@ -59,15 +58,22 @@ export function createAttachments(parts: AttachmentParts): Attachments {
   let busy = false;
   /** The dropped file that is on its way. */
   let coming: File | undefined;
+  /** For the file that somebody has chosen, and that is on its way. */
+  let patience: UploadPatience | undefined;
   let status: { text: string; tone?: 'bad' } = { text: '' };
 
   const say = (text: string, tone?: 'bad') => {
     status = { text, ...(tone ? { tone } : {}) };
     redraw();
   };
+  const sayWaiting = () => say(t('Noch nicht angekommen. Tivora versucht es von selbst weiter.'));
   const isFull = () => draft().attachments.length + draft().draftFiles.length >= most;
 
-  const sayWhy = (error: unknown) => say(failureText(error), 'bad');
+  const sayWhy = (error: unknown) => {
+    // Whoever has closed the form believes the file in their draft; whoever gave the file up needn't hear why it failed.
+    if (formEnd?.aborted) tellFailure(error);
+    else say(patience?.signal.aborted ? '' : failureText(error), 'bad');
+  };
   /** Tells in a message why a dropped file failed, because the next one takes the line below the media. */
   const tellAside = (error: unknown) => {
     say('');
@@ -76,6 +82,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
   const inTurn = createSerialQueue();
   /** Dropped files that are sent once more by themselves; there as soon as the form is open. */
   let waiting: WaitingFiles | undefined;
+  let formEnd: AbortSignal | undefined;
 
   /** One thing at a time, and nothing once the post is on its way. */
   async function alone(work: () => Promise<void>, failed = sayWhy): Promise<void> {
@@ -89,7 +96,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
       failed(error);
     } finally {
       busy = false;
-      coming = undefined;
+      coming = patience = undefined;
       parts.element().ariaBusy = null;
       redraw();
     }
@@ -99,7 +106,8 @@ export function createAttachments(parts: AttachmentParts): Attachments {
     const { layerId: layer, draftId } = draft();
     const options = { layer, draftId, title: file ? shortName(file.name) : 'Anhang', body: '' };
     if (file) return uploadFile(file, options);
-    return done(request('upload', { ...options, requestId: newId() }), t('Upload fehlgeschlagen.'));
+    patience = uploadPatience(sayWaiting, formEnd);
+    return uploadOrCancel({ ...options, requestId: newId() }, patience);
   }
 
   async function attach(file?: File, isWanted = () => true): Promise<void> {
@@ -127,7 +135,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
       },
       file &&
         ((error) => {
-          if (waiting?.take(file, error)) return say(t('Noch nicht angekommen. Tivora versucht es von selbst weiter.'));
+          if (waiting?.take(file, error)) return sayWaiting();
           tellAside(error);
         }),
     );
@@ -168,11 +176,15 @@ export function createAttachments(parts: AttachmentParts): Attachments {
       ? html`<img src=${window.Tivora.mediaURL(file)} alt="" @error=${drawAnyway}>`
       : html`<span class="film">${icon('play')}</span>`;
   const removal = (name: string, run: () => unknown, off = false) =>
-    html`<button type="button" class="btn icon small" title=${t('Entfernen')} aria-label=${`${t('Entfernen')}: ${name}`}
+    html`<button type="button" class="btn icon small" title=${t('Entfernen')} aria-label=${name ? `${t('Entfernen')}: ${name}` : t('Anhang entfernen')}
       ?disabled=${off} @click=${run}>${icon('close', 's')}</button>`;
   const row = (picture: TemplateResult, name: string, button: unknown = nothing) =>
     html`<li>${picture}<small @click=${firstClickOnly}><span class="cut" title=${name}>${name}</span>${button}</small></li>`;
   const underWay = html`<span class="wait"></span>`;
+  const arriving = () => {
+    if (patience?.waits) return row(underWay, '', removal('', patience.giveUp));
+    return coming ? row(underWay, coming.name) : html`<li>${underWay}</li>`;
+  };
 
   return {
     get busy() {
@@ -212,7 +224,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
                     removal(file.name, () => giveUp(file)),
                   ),
                 ),
-                busy ? (coming ? row(underWay, coming.name) : html`<li>${underWay}</li>`) : nothing,
+                busy ? arriving() : nothing,
               ]}</ul>`
             : nothing
         }
@@ -232,6 +244,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
     takeDrops(signal) {
       const opened = createWaitingFiles({ send: attach, refused: tellAside, changed: redraw, signal });
       waiting = opened;
+      formEnd = signal;
       signal.addEventListener('abort', () => {
         const names = opened.files.map(({ name }) => name).join(', ');
         if (names) toast(t('Nicht im Entwurf: {names}', { names }), { tone: 'bad' });

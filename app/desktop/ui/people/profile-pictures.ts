@@ -6,6 +6,7 @@ import { t } from '../../../page/texts.ts';
 import type { ProfileSettings } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
+import { type UploadPatience, uploadPatience } from '../writing/upload-patience.ts';
 import { uploadForProfile } from './profile-upload.ts';
 
 type Kind = 'avatar' | 'cover';
@@ -22,19 +23,20 @@ export interface ProfilePictures {
 
 export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form: () => OpenForm): ProfilePictures {
   const chosenPictures = { avatar: stored.avatar, cover: stored.cover };
-  let uploading: Kind | undefined;
+  let uploading: { readonly kind: Kind; readonly patience: UploadPatience } | undefined;
 
   const choose = (kind: Kind, file: string) => {
     chosenPictures[kind] = file;
     form().redraw();
     countAsTyped(form());
   };
-  async function take(kind: Kind, load: () => Promise<string | undefined>): Promise<void> {
+  async function take(kind: Kind, load: (patience: UploadPatience) => Promise<string | undefined>): Promise<void> {
     if (uploading) throw new UserError('Bitte den laufenden Upload abwarten.');
-    uploading = kind;
+    const patience = uploadPatience(form().redraw, form().signal);
+    uploading = { kind, patience };
     form().redraw();
     try {
-      const file = await load();
+      const file = await load(patience).catch(patience.forgive);
       if (!file) return;
       choose(kind, file);
       // Anyone who was told to wait needn't any more.
@@ -46,7 +48,7 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
   }
   async function upload(kind: Kind): Promise<void> {
     form().say('');
-    await take(kind, async () => (await uploadForProfile(kind))?.id).catch((error) =>
+    await take(kind, async (patience) => (await uploadForProfile(kind, patience))?.id).catch((error) =>
       form().say(failureText(error), 'bad'),
     );
   }
@@ -56,18 +58,23 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
     cover: () => ({ name: t('Titelbild'), choose: t('Titelbild wählen'), drop: t('Titelbild hier ablegen') }),
   };
   const state = (kind: Kind) => {
-    if (uploading === kind) return t('Datei wird vorbereitet …');
+    if (uploading?.kind === kind) {
+      return uploading.patience.waits
+        ? t('Noch nicht angekommen. Tivora versucht es von selbst weiter.')
+        : t('Datei wird vorbereitet …');
+    }
     if (chosenPictures[kind] === stored[kind])
       return chosenPictures[kind] ? t('Bild gespeichert') : t('Noch kein Bild');
     return chosenPictures[kind] ? t('Neues Bild ausgewählt · noch speichern') : t('Wird beim Speichern entfernt');
   };
   const field = (kind: Kind) => {
     const { name, choose: pick, drop } = words[kind]();
+    const waiting = uploading?.kind === kind && uploading.patience.waits ? uploading.patience : undefined;
     return html`<div class="image" data-kind=${kind} title=${drop}><input type="hidden" name=${kind} .value=${chosenPictures[kind]}><b>${name}</b>
       <small role="status" class=${chosenPictures[kind] === stored[kind] ? '' : 'new'}>${state(kind)}</small>
       <span><button type="button" class="btn small line" aria-disabled=${uploading !== undefined} @click=${() => upload(kind)}>${pick}</button>
-        <button type="button" class="btn small quiet" ?disabled=${!chosenPictures[kind]} aria-label=${`${name}: ${t('Entfernen')}`}
-          @click=${() => choose(kind, '')}>${t('Entfernen')}</button></span></div>`;
+        <button type="button" class="btn small quiet" ?disabled=${!chosenPictures[kind] && !waiting} aria-label=${`${name}: ${t('Entfernen')}`}
+          @click=${() => (waiting ? waiting.giveUp() : choose(kind, ''))}>${t('Entfernen')}</button></span></div>`;
   };
   const picture = (kind: Kind) =>
     html`<img src=${window.Tivora.mediaURL(chosenPictures[kind])} alt=${words[kind]().name}>`;
@@ -86,8 +93,9 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
       const { element, signal } = form();
       for (const area of element.querySelectorAll<HTMLElement>('.image')) {
         const kind = area.dataset.kind as Kind;
-        const store = async (file: File) => (await uploadFile(file, { profileKind: kind })).file;
-        dropTarget(area, (file) => take(kind, () => store(file)), { signal });
+        const store = async (file: File, patience: UploadPatience) =>
+          (await uploadFile(file, { profileKind: kind }, patience)).file;
+        dropTarget(area, (file) => take(kind, (patience) => store(file, patience)), { signal });
       }
     },
   };

@@ -19,6 +19,7 @@ import { keepWords } from '../ground/kept-words.ts';
 import { sendOnce } from '../ground/send-once.ts';
 import { askForFiles } from '../writing/ask-for-files.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
+import { type UploadPatience, uploadPatience } from '../writing/upload-patience.ts';
 import { uploadForProfile } from './profile-upload.ts';
 
 /** The next file comes up where one is removed: a double click must not press both. */
@@ -30,7 +31,7 @@ const idsOf = (files: readonly Attached[]) => files.map(({ id }) => id);
 export function openPostEditor(saved: () => void, post?: ProfilePost): void {
   const stored: readonly Attached[] = post?.files ?? [];
   let files = stored;
-  let busy = false;
+  let uploading: UploadPatience | undefined;
   const requestId = newId();
   const version = post && versionOf(post.audience, post.body, idsOf(stored));
   const change = version && changeSince(version);
@@ -46,18 +47,19 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
   }
 
   /** One file at a time, and nothing is sent before it is there. */
-  async function add(load: () => Promise<Attached | undefined>): Promise<void> {
-    if (busy) throw new UserError('Bitte den laufenden Upload abwarten.');
-    busy = true;
+  async function add(load: (patience: UploadPatience) => Promise<Attached | undefined>): Promise<void> {
+    if (uploading) throw new UserError('Bitte den laufenden Upload abwarten.');
+    const patience = uploadPatience(form.redraw, form.signal);
+    uploading = patience;
     form.redraw();
     try {
-      const file = await load();
+      const file = await load(patience).catch(patience.forgive);
       if (!file) return;
       files = [...files, file];
       // Anyone who was told to wait needn't any more.
       form.say('');
     } finally {
-      busy = false;
+      uploading = undefined;
       form.redraw();
       countAsTyped(form);
     }
@@ -67,7 +69,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
       return form.say(t('Bis zu vier Fotos oder Videos pro Beitrag · je höchstens 25 MB.'), 'bad');
     }
     form.say('');
-    await add(() => uploadForProfile('post')).catch((error) => form.say(failureText(error), 'bad'));
+    await add((patience) => uploadForProfile('post', patience)).catch((error) => form.say(failureText(error), 'bad'));
   }
   const remove = (id: string) => {
     files = files.filter((file) => file.id !== id);
@@ -84,6 +86,11 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
     }<button type="button" class="btn small line" @click=${() => remove(id)}>${t('Entfernen')}</button></li>`;
   };
 
+  const arriving = ({ waits, giveUp }: UploadPatience) =>
+    html`<li><small role="status">${
+      waits ? t('Noch nicht angekommen. Tivora versucht es von selbst weiter.') : t('Datei wird vorbereitet …')
+    }</small>${waits ? html`<button type="button" class="btn small line" @click=${giveUp}>${t('Entfernen')}</button>` : nothing}</li>`;
+
   const form = openForm({
     heading: post ? t('Beitrag bearbeiten') : t('Auf deinem Profil teilen'),
     className: 'profile-write',
@@ -96,10 +103,10 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
         value: post?.audience ?? 'public',
         wide: true,
       })}</div>
-      ${files.length || busy ? html`<ul class="tray" @click=${firstClickOnly}>${files.map(attached)}${busy ? html`<li><span class="wait" role="status" aria-label=${t('Datei wird vorbereitet …')}></span></li>` : nothing}</ul>` : nothing}
-      <div class="acts"><button type="button" class="btn line" aria-disabled=${busy} @click=${choose}>${icon('image', 's')}${t('Foto oder Video hinzufügen')}</button></div>`,
+      ${files.length || uploading ? html`<ul class="tray" @click=${firstClickOnly}>${files.map(attached)}${uploading ? arriving(uploading) : nothing}</ul>` : nothing}
+      <div class="acts"><button type="button" class="btn line" aria-disabled=${uploading !== undefined} @click=${choose}>${icon('image', 's')}${t('Foto oder Video hinzufügen')}</button></div>`,
     async submit(data) {
-      if (busy) throw new UserError('Bitte den laufenden Upload abwarten.');
+      if (uploading) throw new UserError('Bitte den laufenden Upload abwarten.');
       const fields = {
         body: String(data.get('body')),
         audience: data.get('audience') as Audience,
@@ -124,14 +131,14 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
   });
   closeWithAccount(form);
   form.element.dataset.editor = '';
-  askForFiles(form, () => busy || files !== stored);
+  askForFiles(form, () => uploading !== undefined || files !== stored);
   keepWords(form, `profile-post:${post?.id ?? ''}:${version ?? ''}`);
   dropTarget(
     form.element,
     async (file) => {
       if (files.length >= POST_FILES) throw new UserError('Bis zu vier Anhänge.');
-      await add(async () => {
-        const { file: id, mime } = await uploadFile(file, { profileKind: 'post' });
+      await add(async (patience) => {
+        const { file: id, mime } = await uploadFile(file, { profileKind: 'post' }, patience);
         return { id, mime };
       });
     },

@@ -10,6 +10,7 @@ import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { CHANGED_ELSEWHERE, versionOf } from '../../../shared/changed-elsewhere.ts';
 import type { ProfileSettings } from '../../../shared/people/profile.ts';
+import { NO_ANSWER } from '../../../shared/user-error.ts';
 import { USAGE_PREFERENCE } from '../usage/usage-statistics.ts';
 
 type Asked = { readonly action: string; readonly [field: string]: unknown };
@@ -750,6 +751,14 @@ test('a post takes four files, and keeps those that it had', async () => {
   await page.locator('.profile .card').getByRole('button', { name: 'Bearbeiten' }).click();
   const form = dialog('Beitrag bearbeiten');
   const add = form.getByRole('button', { name: 'Foto oder Video hinzufügen' });
+  // One that got no answer goes on by itself, unless its author gives it up.
+  const { upload } = alone.answers;
+  alone.answers.upload = () => ({ ok: false, status: NO_ANSWER, error: 'Nicht erreichbar.' });
+  await add.click();
+  await form.getByText('Noch nicht angekommen.').waitFor();
+  await form.getByRole('button', { name: 'Entfernen' }).last().click();
+  await form.getByText('Noch nicht angekommen.').waitFor({ state: 'detached' });
+  if (upload) alone.answers.upload = upload;
   await add.click();
   await until(async () => (await form.locator('.tray img').count()) === 4);
   await page.mouse.click(5, 450);

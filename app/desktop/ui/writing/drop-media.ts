@@ -6,6 +6,7 @@
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
+import { untilAnswered } from '../../../page/try-again.ts';
 import { HEAD_BYTES, mediaTypeOf, UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
 import { openedAddress } from '../../../shared/layers/picture-limits.ts';
 import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
@@ -15,6 +16,7 @@ import { done } from '../ground/asking.ts';
 import { request } from '../ground/bridge.ts';
 import { sendOnce } from '../ground/send-once.ts';
 import { profileNow } from '../ground/state.ts';
+import type { UploadPatience } from './upload-patience.ts';
 
 /** The id of a stored picture. */
 const PICTURE = 'application/x-tivora-media';
@@ -32,7 +34,7 @@ function requestFor(file: File, purpose: string): string {
   return id;
 }
 
-type Without<Request> = Request extends UploadRequest ? Omit<Request, 'requestId' | 'dropFile'> : never;
+type Without<Request> = Request extends UploadRequest ? Omit<Request, 'requestId' | 'dropFile' | 'again'> : never;
 type Options = Without<UploadRequest>;
 
 function checkSize(file: File | undefined): asserts file is File {
@@ -46,7 +48,7 @@ export async function checkMedium(file: File): Promise<void> {
   if (!mediaTypeOf(new Uint8Array(head))) throw new UserError('Bitte JPG, PNG, WebP, GIF, MP4 oder WebM wählen.');
 }
 
-export async function uploadFile(file: File | undefined, options: Options) {
+export async function uploadFile(file: File | undefined, options: Options, patience?: UploadPatience) {
   checkSize(file);
   const profile = profileNow();
   // With other words, it is still the same upload.
@@ -61,12 +63,23 @@ export async function uploadFile(file: File | undefined, options: Options) {
   const dropFile = { name, type: file.type, bytes };
   // Dropped once more after a lost answer, it is another object, and the same file.
   const place = JSON.stringify(['upload', purpose, file.name, file.size, file.lastModified]);
-  return sendOnce(place, '', ownId, (requestId) => upload({ ...options, requestId, dropFile }));
+  return sendOnce(place, '', ownId, (requestId) => upload({ ...options, requestId, dropFile }, patience));
 }
 
-/** Without a file, the user is asked for one. */
-export async function upload(asked: UploadRequest) {
-  const reply = await done(request('upload', asked), t('Upload fehlgeschlagen.'));
+/** Without a file, the user is asked for one, and may choose none. */
+export function uploadOrCancel(asked: UploadRequest, patience?: UploadPatience) {
+  const profile = profileNow();
+  const send = async (again: boolean) => {
+    if (profileNow() !== profile) {
+      throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut auswählen.');
+    }
+    return done(request('upload', again ? { ...asked, again } : asked), t('Upload fehlgeschlagen.'));
+  };
+  return patience ? untilAnswered(send, patience.signal, patience.wait) : send(false);
+}
+
+export async function upload(asked: UploadRequest, patience?: UploadPatience) {
+  const reply = await uploadOrCancel(asked, patience);
   if ('canceled' in reply) throw new UserError('Keine Datei ausgewählt.');
   return reply;
 }

@@ -12,6 +12,7 @@ import { committed, sentFrom } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { sendOnce } from '../ground/send-once.ts';
 import { upload, uploadFile } from './drop-media.ts';
+import { type UploadPatience, uploadPatience } from './upload-patience.ts';
 
 type Place = { readonly layer: string } | { readonly conversation: string };
 
@@ -22,6 +23,9 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
   let percent: number | undefined;
   const ownId = newId();
   let sending = false;
+  let patience: UploadPatience | undefined;
+  /** Whoever is about to see it arrive stays. Once it goes on by itself, they may give it up. */
+  const stays = () => sending && !patience?.waits;
 
   const progress = () => {
     if (percent === undefined) return nothing;
@@ -40,8 +44,8 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
     heading: isPublic ? t('Bild oder Video veröffentlichen') : t('Anhang hinzufügen'),
     className: 'upload',
     send: file ? t('Hochladen') : t('Datei wählen & hochladen'),
-    more: (open) => cancel(open, sending),
-    stays: () => sending,
+    more: (open) => cancel(open, stays()),
+    stays,
     fields: () =>
       html`${
         isPublic
@@ -52,12 +56,14 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
       const words = { title: String(data.get('title') ?? ''), body: String(data.get('body') ?? '') };
       const options = { ...place, ...words, ...sentFrom(form.element) };
       sending = true;
+      patience = uploadPatience(sayWaiting, form.signal);
+      const own = patience;
       form.redraw();
       try {
         const reply = file
-          ? await uploadFile(file, options)
+          ? await uploadFile(file, options, own)
           : await sendOnce(`upload:${JSON.stringify(place)}`, '', ownId, (requestId) =>
-              upload({ ...options, requestId }),
+              upload({ ...options, requestId }, own),
             );
         committed(form.element);
         resolve(reply);
@@ -69,6 +75,12 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
       }
     },
   });
+  function sayWaiting(): void {
+    percent = undefined;
+    // Escape and a click beside the dialogue work again.
+    form.element.ariaBusy = null;
+    form.say(t('Noch nicht angekommen. Tivora versucht es von selbst weiter.'));
+  }
   form.element.dataset.editor = '';
   if (isPublic) {
     form.element.dataset.ofPage = '';
