@@ -35,7 +35,7 @@ export interface Page {
   /** Whether the reader may open a page: nothing leads to one that they can't. */
   mayOpen(page: ConsolePage): boolean;
   go(page: ConsolePage): void;
-  /** After a change, or for another filter: loads anew, whatever is being typed. Tells whether something came. */
+  /** Loads anew after a change, or for another filter, whatever is being typed. Tells whether something came. */
   refresh(): Promise<boolean>;
   /** Draws the last answer again, for what the view itself remembers. */
   redraw(): void;

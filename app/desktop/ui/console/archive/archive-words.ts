@@ -1,4 +1,4 @@
-// What the archive calls things, and which of them its reader may see.
+// What the archive calls things, and which cases its reader may see.
 import {
   type ArchiveCard,
   type ArchiveKind,

@@ -35,7 +35,7 @@ export interface Filters {
   readonly choices?: readonly Choice[];
   /** The current values: `search`, and one for each choice. Whatever else the object holds is left alone. */
   readonly values: object;
-  /** Further buttons. */
+  /** Further buttons beside the filters. */
   readonly deeds?: unknown;
   /** Words at the right end, such as how many entries there are. */
   readonly note?: unknown;

@@ -30,7 +30,7 @@ export function secondFactor({ setup, ask, again, failed }: Unlocking): HTMLElem
     requestBy(ask)(action, fields).catch((error) => {
       const { login, secondFactor } = accessError(error);
       if (login) failed(error);
-      // It was set up in another window meanwhile, so now the door can ask for it.
+      // The second factor was set up in another window meanwhile, so now the door can ask for it.
       if (setup && secondFactor) again();
       throw error;
     });
