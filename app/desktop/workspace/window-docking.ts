@@ -39,7 +39,9 @@ export function createWindowDocking(parts: {
       const given = [x, y, width, height].map(Number);
       if (!given.every(Number.isFinite) || !Number.isFinite(zoom) || zoom <= 0 || zoom > MOST_ZOOM) return false;
       const [left = 0, top = 0, wide = 0, high = 0] = given.map((value) => value * zoom);
-      const content = await parts.main()?.content();
+      // The page may load anew while it is asked, and then tells its dock's place again.
+      const main = parts.main();
+      const content = await main?.content().catch(() => undefined);
       if (!content || left < 0 || top < 0 || wide < LEAST || high < LEAST) return false;
       if (left + wide > content.width + TOLERANCE || top + high > content.height + TOLERANCE) return false;
       area = { x: left, y: top, width: wide, height: high };
