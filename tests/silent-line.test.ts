@@ -1,5 +1,7 @@
 // The line falls silent for seven seconds in the middle of what somebody does. They do nothing about it, and all is well.
 import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import { layAccount } from './accounts.ts';
 import { call, isReadBy, startApp } from './app.ts';
@@ -11,11 +13,12 @@ import { temporary } from './temporary.ts';
 const SILENCE = 7000;
 const MOON = 'https://mondlicht.example/finsternis';
 
-test('a Second Layer opens, a picture arrives and a recording is attached, whatever the line does meanwhile', async (t) => {
+test('a Second Layer opens, a picture arrives, a recording and a file are attached, whatever the line does meanwhile', async (t) => {
   const server = await openServer(t, 'mondlicht.example');
   const { email, password, username } = await layAccount(server, 'Mira');
   const line = await layLine(t, server.mapping);
-  const { page, quit } = await startApp({ dataDir: temporary(), mapping: line.mapping });
+  const dataDir = temporary();
+  const { page, quit } = await startApp({ dataDir, mapping: line.mapping });
   t.after(quit);
   await page.setViewportSize({ width: 1440, height: 900 });
   await call(page, 'sign-in', { action: 'login', email, password }).catch(() => {});
@@ -63,6 +66,14 @@ test('a Second Layer opens, a picture arrives and a recording is attached, whate
   line.fallSilent(SILENCE);
   await page.getByText('Als Anhang übernehmen').click();
   await page.getByText('Sprachnachricht hinzugefügt.').waitFor();
+
+  const text = join(dataDir, 'Mondkalender.txt');
+  writeFileSync(text, 'Vollmond am 28. August');
+  writeFileSync(join(dataDir, 'chosen-file'), text);
+  await page.click('.composer [title="Datei hinzufügen"]');
+  line.fallSilent(SILENCE);
+  await page.getByRole('button', { name: 'Datei wählen & hochladen' }).click();
+  await page.locator('.ready', { hasText: 'Anhang 2 hinzugefügt.' }).waitFor();
 
   // The account's dialogue asks how the account is: nobody waits for that before they leave.
   line.fallSilent(120_000);
