@@ -74,7 +74,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
         : nothing,
     body() {
       if (problem)
-        return html`${failed(t('Das Profil konnte nicht geladen werden.'), load)}${statusLine({ text: problem, tone: 'bad' })}`;
+        return html`${failed(t('Das Profil konnte nicht geladen werden.'), retry.now)}${statusLine({ text: problem, tone: 'bad' })}`;
       if (!profile) return loading(target.self ? t('Dein Profil wird vorbereitet …') : t('Profil wird geladen …'));
       if (profile.relationship === 'blocked') return unavailable(profile);
       const parts = {
