@@ -20,6 +20,8 @@ export interface NavigationContext {
   pageAllowed(url: string): boolean;
   /** The address of a browser's row, when it is visible and not excluded. */
   visibleRow(browser: unknown, tab: unknown): string | undefined;
+  /** What the page with this chat is called, where somebody has read it. */
+  titleOf(page: string): string | undefined;
 }
 
 export interface Source {
@@ -72,8 +74,8 @@ export function navigation(value: PageRequest, context: NavigationContext, verif
   const asked = validateNavigationSource(value, context);
   // A page that leads elsewhere is judged there as well; the browser's row names only the page that was chosen.
   const source = verifiedURL ? validateNavigationSource({ url: verifiedURL, mode: asked.mode }, context) : asked;
-  const { host } = source.chats.page;
-  const title = typeof value.title === 'string' && value.title ? value.title : host;
+  const { host, id } = source.chats.page;
+  const title = (typeof value.title === 'string' && value.title) || context.titleOf(id) || host;
   return {
     ...source,
     title: sanitizeTab({ url: source.url, title })?.title || host,

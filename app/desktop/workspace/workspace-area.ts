@@ -145,6 +145,7 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
           hiddenPage: (url) => chat.hidden().has(url),
           pageAllowed: parts.browsers.pageAllowed,
           visibleRow: parts.browsers.visibleRow,
+          titleOf: (page) => rooms.catalogue.get(page)?.title,
         },
       }),
     },

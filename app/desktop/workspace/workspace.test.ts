@@ -5,6 +5,7 @@ import fc from 'fast-check';
 import type { RecordedWindow } from '../../../platform/shell/recording.ts';
 import { openDesktop } from '../../../tests/desktop.ts';
 import { settled, until } from '../../../tests/waiting.ts';
+import { sanitizeTab } from '../../shared/addresses/url-privacy.ts';
 import { chatsFor, roomFor } from '../../shared/addresses/urls.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
 import { key } from '../../shared/workspace/layer-tabs.ts';
@@ -328,6 +329,14 @@ test('the website view moved on: its conversations go along where they stand, an
   await act({ clearSlot: 'left' });
   assert.equal((await goOn(SOCKS, SHOES)).ok, true);
   assert.deepEqual(slots(config.workspace), [null, null]);
+});
+
+test('a page that is opened by its address alone keeps the name that its browser tells', async () => {
+  const { config, chat, browser, call } = await openDesktop();
+  browser.tabs = [{ ...(sanitizeTab({ url: SHOES, title: 'Schuhe' }) ?? assert.fail()) }];
+  chat.rooms.rebuild();
+  await call('open-page', { url: SHOES }, 'main');
+  assert.equal(config.workspace.layerTarget?.page?.title, 'Schuhe');
 });
 
 test('a page for this run gives way when nothing shows it any more', async () => {
