@@ -13,10 +13,13 @@ const targetOf = (state: AppState | undefined) => (state?.paused ? undefined : s
 /** To send what stands there, or to close it, is still a part of writing: afterwards the app goes along. */
 const FORM = 'form, dialog:not(#second-layer-dialog)';
 
-/** Somebody presses in what is shown. If a tab still waits for them to finish writing, they have come back from it. */
+/** Somebody turns to what is shown. If a tab still waits for them to finish writing, they have come back from it. */
+export function stay(): void {
+  if (targetOf(appState()) !== undefined) void request('stay-here').catch(() => {});
+}
+
 export function stayHere({ target }: Event): void {
-  if (targetOf(appState()) === undefined || (target as Element).closest(FORM)) return;
-  void request('stay-here').catch(() => {});
+  if (!(target as Element).closest(FORM)) stay();
 }
 
 /** `followed` runs when the window has turned to another page. */

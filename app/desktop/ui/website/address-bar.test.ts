@@ -154,6 +154,14 @@ test('a second press on a mode hides its pane and closes nothing', async () => {
   assert.deepEqual([...commands('workspace'), ...commands('open-page')], []);
 });
 
+test('whoever presses a mode stays with that page, though their browser has gone on', async () => {
+  alone.answers['follow-browser'] = () => ({ ok: false });
+  const target = { key: 2, browser: 'Brave', tab: 7, url: 'https://mond.example/', title: 'Mond' };
+  await alone.push({ ...docked('layer', 'websites'), browserFollowTarget: target } as never);
+  await alone.page.click('#page-address-chat');
+  await until(() => commands('stay-here').length === 1);
+});
+
 test('the website alone leaves all tabs open, and nothing overwrites what is being typed', async () => {
   const { page } = alone;
   await page.fill('#page-address', PAGE);

@@ -13,6 +13,7 @@ import { request } from '../ground/bridge.ts';
 import { openPage } from '../ground/open-page.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
+import { stay } from '../pages/follow-browser.ts';
 import { createAddressHistory } from './address-history.ts';
 import { createAddressPanes } from './address-panes.ts';
 import { createAddressState, isTyping, publicForm } from './address-state.ts';
@@ -276,6 +277,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
       await site.reload().catch((error) => say(failureText(error)));
     },
     press(mode: SiteMode): Promise<unknown> {
+      // The app would go along to another page at once, over what this press has brought.
+      stay();
       if (mode !== 'website') return toggle(mode);
       if (!site) return external();
       const shown = site.currentURL();
