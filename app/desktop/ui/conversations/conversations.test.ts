@@ -258,6 +258,29 @@ test('whoever looks for somebody by name writes to them next, and not into the s
   await page.waitForFunction(() => document.activeElement?.id === 'private-message');
 });
 
+test('whoever looks for other words doesn’t wait for the answer to the first ones', async () => {
+  const { page } = alone;
+  const [asked, late] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  slow = {
+    action: 'message-search',
+    get until() {
+      asked.resolve();
+      return late.promise;
+    },
+  };
+  await page.fill('.inbox-search input', 'liegt');
+  await page.press('.inbox-search input', 'Enter');
+  await asked.promise;
+  slow = undefined;
+  const dialog = page.locator('dialog.message-search');
+  await dialog.locator('[name=query]').fill('Karte noch');
+  await page.keyboard.press('Enter');
+  await dialog.getByText('Hast du die Karte noch?').waitFor();
+  late.resolve();
+  await page.keyboard.press('Escape');
+  await page.fill('.inbox-search input', '');
+});
+
 test('a recording waits for the next message, and a failed upload costs no second one', async () => {
   const { page, answers } = alone;
   const uploads: string[] = [];

@@ -30,25 +30,31 @@ export function openMessageSearch({
   let hits: readonly MessageHit[] = [];
   let fetched = 0;
   let more = false;
-  let busy = false;
+  /** What the server was asked for last. The next search takes its place, and its late answer is dropped. */
+  let awaited: object | undefined;
   let problem = '';
 
-  async function load(): Promise<void> {
-    if (busy || !query) return;
-    [busy, problem] = [true, ''];
+  /** Tells whether the answer counts. */
+  async function load(): Promise<boolean> {
+    if (!query) return false;
+    const own = {};
+    [awaited, problem] = [own, ''];
     form.redraw();
     try {
       const page = await askServer('message-search', { query, offset: fetched });
+      if (awaited !== own) return false;
       fetched += page.items.length;
       // What was said meanwhile has pushed messages that stand there already on to this page.
       const known = new Set(hits.map(({ id }) => id));
       hits = [...hits, ...page.items.filter(({ id }) => !known.has(id))];
       more = page.more;
     } catch (error) {
+      if (awaited !== own) return false;
       problem = failureText(error);
     }
-    busy = false;
+    awaited = undefined;
     if (!form.signal.aborted) form.redraw();
+    return !problem && !form.signal.aborted;
   }
   const go = (conversation: string, message?: string) => () => {
     form.close();
@@ -77,18 +83,16 @@ export function openMessageSearch({
               placeOf(hit),
             );
           })}
-          ${hits.length || busy || problem ? '' : html`<p class="note">${t('Keine Nachrichten gefunden.')}</p>`}
-          ${more ? html`<button type="button" class="btn line" @click=${load}>${t('Weitere Nachrichten')}</button>` : ''}`
+          ${hits.length || awaited || problem ? '' : html`<p class="note">${t('Keine Nachrichten gefunden.')}</p>`}
+          ${more ? html`<button type="button" class="btn line" @click=${() => awaited ?? load()}>${t('Weitere Nachrichten')}</button>` : ''}`
       : '';
   async function search(event: Event): Promise<void> {
     event.preventDefault();
-    if (busy) return;
     query = String(new FormData(event.target as HTMLFormElement).get('query')).trim();
     const words = small(query);
     matchingConversations = items.filter((item) => namesOf(item).some((name) => small(name).includes(words)));
-    [hits, fetched] = [[], 0];
-    await load();
-    if (!problem && !form.signal.aborted) announceFound(matchingConversations.length + hits.length, more);
+    [hits, fetched, more] = [[], 0, false];
+    if (await load()) announceFound(matchingConversations.length + hits.length, more);
   }
   const form = openDialog({
     heading: t('Chats & Nachrichten durchsuchen'),
@@ -96,7 +100,7 @@ export function openMessageSearch({
     submit: search,
     body: () => html`<input class="input" name="query" dir="auto" required maxlength="200" placeholder=${t('Suchbegriff')}
       aria-label=${t('Nachrichten durchsuchen')} value=${text}><div class="conversations listed">${results()}</div>`,
-    foot: ({ close }) => html`<button class="btn main" aria-disabled=${busy}>${t('Suchen')}</button>
+    foot: ({ close }) => html`<button class="btn main">${t('Suchen')}</button>
       <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>${statusLine({ text: problem, tone: 'bad' })}`,
   });
   closeForOthers(form);
