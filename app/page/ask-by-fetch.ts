@@ -3,14 +3,15 @@
 
 import { fieldsOf } from '../shared/is-record.ts';
 import type { Text } from '../shared/texts/sources.ts';
-import { UserError } from '../shared/user-error.ts';
+import { NO_ANSWER, UserError } from '../shared/user-error.ts';
 
 const TIMEOUT = 15_000;
 
 export type ServerReply = Readonly<Record<string, unknown>>;
 
 /**
- * What is refused fails with the server's reason and the answer's status. Without a readable answer there is no status.
+ * What is refused fails with the server's reason and the answer's status. Without a readable answer, it counts as
+ * unanswered.
  */
 export type AskByFetch = (
   address: string,
@@ -58,7 +59,7 @@ export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: F
       response = await (fetch ?? globalThis.fetch)(address, request);
       parsedBody = await response.json();
     } catch (cause) {
-      throw new UserError(otherwise ?? 'Server nicht erreichbar.', { cause });
+      throw new UserError(otherwise ?? 'Server nicht erreichbar.', { cause, status: NO_ANSWER });
     }
     const reply = fieldsOf(parsedBody);
     // A refusal, too, may bring the token that the next attempt needs.

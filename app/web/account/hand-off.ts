@@ -6,7 +6,7 @@ import { type Status, statusLine } from '../../page/kit/status.ts';
 import { t } from '../../page/texts.ts';
 import { isRequestId } from '../../shared/account/account-limits.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
-import type { UserError } from '../../shared/user-error.ts';
+import { isUnanswered, type UserError } from '../../shared/user-error.ts';
 import { type Ask, ask } from './ask.ts';
 
 export interface HandOff {
@@ -57,7 +57,7 @@ export function handOffIn(
         lost = -1;
       } catch (error) {
         const { status } = error as UserError;
-        if (status !== undefined) return status === OVER || status === ENDED;
+        if (!isUnanswered(error)) return status === OVER || status === ENDED;
       }
     }
     return false;

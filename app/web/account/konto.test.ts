@@ -151,6 +151,18 @@ test('a new address, an authenticator app and the end of the account each need t
   await page.context().close();
 });
 
+test('a page that found no server shows the sign-in by itself once there is one', async () => {
+  const page = await person();
+  let isAway = true;
+  await page.route('**/auth.php', (route) =>
+    isAway ? route.fulfill({ status: 503, body: '<h1>Service Unavailable</h1>' }) : route.fallback(),
+  );
+  await page.goto(PAGE);
+  await page.getByText('Server nicht erreichbar.').waitFor();
+  isAway = false;
+  await page.waitForSelector('#account-email');
+});
+
 test('a page follows when another tab signs out', async () => {
   const { email, password } = await layAccount(server, 'Paula');
   const page = await person();

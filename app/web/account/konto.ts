@@ -18,6 +18,7 @@ import { failed, loading } from '../../page/kit/states.ts';
 import { toast } from '../../page/kit/toast.ts';
 import { signOuts } from '../../page/sign-outs.ts';
 import { t } from '../../page/texts.ts';
+import { tryAgain } from '../../page/try-again.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import type { UserError } from '../../shared/user-error.ts';
 import { startHelp } from '../help.ts';
@@ -82,17 +83,22 @@ async function signOut(): Promise<void> {
   await refresh();
 }
 
+const retry = tryAgain(refresh);
 /** Asks who is signed in. The same person's page stays as it is. */
 async function refresh(): Promise<void> {
   try {
     const before = user?.id;
     ({ user } = await ask('me', {}));
+    retry.stop();
     if (user.id !== before) enter();
   } catch (error) {
     const problem = failureText(error);
     if ((error as UserError).status === 401) leave();
     else if (user) toast(problem, { tone: 'bad' });
-    else main = () => html`<main>${failed(problem, refresh)}</main>`;
+    else {
+      main = () => html`<main>${failed(problem, retry.now)}</main>`;
+      retry.after(error);
+    }
   }
   redraw();
 }

@@ -1,12 +1,12 @@
 // The messages' way to the server: through the main process, or straight from a page on the web.
 import { fieldsOf, isRecord } from '../../../shared/is-record.ts';
-import { UserError } from '../../../shared/user-error.ts';
+import { isUnanswered, UserError } from '../../../shared/user-error.ts';
 import { type AskByFetch, openAskByFetch, type ServerReply } from '../../ask-by-fetch.ts';
 import type { MessageBridge } from './host.ts';
 
 export type AskServer = (body: object) => Promise<ServerReply>;
 
-/** A server that refused gave a status; one that couldn't be reached gave none. */
+/** The status of the server's refusal. */
 export const statusOf = (error: unknown): number | undefined => (error instanceof UserError ? error.status : undefined);
 
 export const askThrough =
@@ -40,7 +40,7 @@ export function askFromWebsite(send: typeof fetch | undefined): Website {
       await ask(addressOf('auth.php'), { action: 'me' });
       signedInAsk = ask;
     } catch (error) {
-      if (statusOf(error) === undefined) throw error;
+      if (isUnanswered(error)) throw error;
     }
     return ask;
   }
