@@ -626,6 +626,35 @@ test('a picture for a chat is published once, and its link comes with the words'
   );
 });
 
+test('a picture for a chat gets through a silent line by itself, and its words wait for their author', async () => {
+  const { page } = alone;
+  let isSilent = true;
+  alone.answers['layer-request'] = () => ({ ok: true, layer: LAYER, items: [] });
+  alone.answers.upload = () =>
+    isSilent ? { ok: false, status: NO_ANSWER, error: 'Nicht erreichbar.' } : { ok: true, file: id(79) };
+  const said: unknown[] = [];
+  alone.answers['send-message'] = ({ text }: { text: string }) => {
+    said.push(text);
+    return { ok: true };
+  };
+  await alone.push(someState({ account: MIRA }));
+  await page.locator('#composer').evaluate((form) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['GIF89a'], 'ufer.gif', { type: 'image/gif' }));
+    form.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  });
+  await page.getByText('Bild bereit', { exact: false }).waitFor();
+  await page.locator('#message').press('Enter');
+  await page.getByText('Noch nicht angekommen.', { exact: false }).waitFor();
+  assert.ok(await page.getByRole('button', { name: 'Anhang entfernen' }).isEnabled());
+  isSilent = false;
+  await page.getByText('Bild bereit', { exact: false }).waitFor();
+  assert.deepEqual(said, []);
+  await page.locator('#message').press('Enter');
+  await until(() => said.length === 1);
+  assert.ok(String(said[0]).includes(id(79)));
+});
+
 test('a picture that is still on its way belongs to the chat on which it was dropped', async () => {
   const { page } = alone;
   let arrive = () => {};

@@ -2,11 +2,13 @@
 //
 //   dropped ──Enter──▶ published ──▶ its link joins the words, and these are sent
 //                          │
+//                          ├── the line was silent meanwhile: the words wait for their author's next Enter
 //                          └── another chat is shown, or no room is left: the link waits in the drafts
 import { html, nothing, render } from 'lit-html';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { composed } from '../../../page/kit/put-text.ts';
 import { t } from '../../../page/texts.ts';
+import { untilAnswered } from '../../../page/try-again.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
@@ -14,6 +16,7 @@ import { drafts } from '../ground/drafts.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState, onState, profileNow } from '../ground/state.ts';
 import { checkMedium, dropTarget, shortName, uploadFile } from './drop-media.ts';
+import { type UploadPatience, uploadPatience } from './upload-patience.ts';
 
 /** Longer words leave no room for a link. */
 const WORDS = 1750;
@@ -57,7 +60,8 @@ export function publicComposer(
   const hint = document.createElement('div');
   hint.className = 'picture-ready';
   form.after(hint);
-  let busy = false;
+  /** The picture that is on its way. */
+  let sending: { readonly context: string; readonly patience: UploadPatience } | undefined;
 
   /** Each chat may have a field of its own in this form. */
   const field = () => (input.isConnected ? input : (form.querySelector('textarea') ?? input));
@@ -68,7 +72,11 @@ export function publicComposer(
   function refresh(): void {
     const context = contextOf();
     const picture = pictures.get(context);
+    const waiting = sending?.patience.waits ? sending : undefined;
+    // In another chat, nobody is kept waiting for it: it stays prepared where it belongs.
+    if (waiting && waiting.context !== context) waiting.patience.giveUp();
     const remove = () => {
+      waiting?.patience.giveUp();
       pictures.delete(context);
       // The name of this picture would stand beside the next one.
       if (picture && field().value === nameOf(picture.file)) write('');
@@ -78,8 +86,8 @@ export function publicComposer(
       appState()?.chatIdentity === 'guest'
         ? html`<span>${t('Dort steht dein Benutzername dabei, auch wenn du hier als Gast schreibst.')}</span>`
         : nothing;
-    const ready = html`<span>${t('Bild bereit · wird beim Senden auch im Second Layer dieser Webseite veröffentlicht.')}</span>
-      ${named}<button type="button" class="btn small quiet" ?disabled=${busy}
+    const ready = html`<span>${waiting ? t('Noch nicht angekommen. Tivora versucht es von selbst weiter.') : t('Bild bereit · wird beim Senden auch im Second Layer dieser Webseite veröffentlicht.')}</span>
+      ${named}<button type="button" class="btn small quiet" ?disabled=${sending !== undefined && !waiting}
         @click=${remove}>${t('Anhang entfernen')}</button>`;
     render(picture ? ready : nothing, hint);
   }
@@ -98,7 +106,7 @@ export function publicComposer(
     refresh();
   }
 
-  async function send(context: string, picture: Picture): Promise<void> {
+  async function send(context: string, picture: Picture, patience: UploadPatience): Promise<void> {
     const words = field().value;
     if (words.length > WORDS) {
       throw new UserError('Bitte für den Bildlink etwas Platz in der Nachricht lassen.');
@@ -106,10 +114,11 @@ export function publicComposer(
     const draftName = `uploaded:${context}`;
     let { link } = picture;
     if (!link) {
-      link = await publish(picture, () => {
+      const check = () => {
         if (contextOf() === context) return;
         throw new UserError('Der Chat wurde gewechselt. Das Bild bleibt im ursprünglichen Chat vorbereitet.');
-      });
+      };
+      link = await untilAnswered(() => publish(picture, check), patience.signal, patience.wait);
       pictures.set(context, { ...picture, link });
       drafts.set(draftName, {
         text: link,
@@ -117,6 +126,8 @@ export function publicComposer(
         url: picture.url,
       });
     }
+    // Nobody says anything in a chat minutes after their author has pressed Enter.
+    if (patience.waits) return;
     await composed(field());
     if (contextOf() !== context) {
       throw new UserError(
@@ -146,14 +157,16 @@ export function publicComposer(
       if (!picture) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      if (busy) return;
-      busy = true;
+      if (sending) return;
+      const patience = uploadPatience(refresh, signal);
+      sending = { context, patience };
       // What is on its way can't be taken back.
       refresh();
-      send(context, picture)
+      send(context, picture, patience)
+        .catch(patience.forgive)
         .catch(tellFailure)
         .finally(() => {
-          busy = false;
+          sending = undefined;
           refresh();
         });
     },
