@@ -83,15 +83,22 @@ test('a member’s favourite lives in the account, and nothing is cleared that c
   const { email, password } = await layAccount(server, 'Mira');
   const app = await openApp(t, { server });
   await through(app, () => app.call('sign-in', { action: 'login', email, password }));
-  const { setFavorite, remove, shown, pages, requests, cut } = await keptBy(app);
+  const { setFavorite, shown, pages, requests, cut } = await keptBy(app);
   const favourite = { kind: 'layer', url: BREAD, title: 'Brot' } as const;
   await askFrom(app)('favorite-set', { ...favourite, value: true });
   pages.favoriteChanged(favourite, true);
   assert.deepEqual(await shown(), [`favorites ${BREAD}`]);
 
-  const long = pages.change(({ during }) => during(new Promise((done) => setTimeout(done, 50))));
-  await assert.rejects(remove(BREAD), { message: /^Bitte warte/ });
-  await long;
+  // A second change waits for the first one.
+  const order: string[] = [];
+  const first = Promise.withResolvers<void>();
+  const changes = [
+    pages.change(({ during }) => during(first.promise)).then(() => order.push('first')),
+    pages.change(async () => void order.push('second')),
+  ];
+  first.resolve();
+  await Promise.all(changes);
+  assert.deepEqual(order, ['first', 'second']);
   cut.line = 'dead';
   await assert.rejects(pages.load());
   await assert.rejects(setFavorite(BREAD, false), { message: /noch nicht bestätigt/ });
