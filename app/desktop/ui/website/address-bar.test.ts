@@ -199,6 +199,12 @@ test('the bar names what one sees: the panes that lie all over the website, or t
   assert.equal(await address(), otherAddress);
   await alone.push(docked(null, null, false, otherAddress));
   await until(async () => (await address()) === PAGE);
+  await alone.push(docked('layer', 'websites', true, otherAddress));
+  for (const seen of [otherAddress, PAGE, otherAddress]) {
+    await until(async () => (await address()) === seen);
+    await page.click('[data-page-mode=chat]');
+  }
+  await page.click('[data-page-mode=chat]');
   // Somebody came for one post.
   const { workspace } = docked('layer', null, false);
   const layerTarget = { type: 'layer', id: 'a'.repeat(64), item: 'b'.repeat(32), url: otherAddress, title: 'Mond' };

@@ -55,6 +55,9 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
       if (keeper.isShown(kind)) dock.minimize(kind);
       else dock.restore(kind);
       syncMode();
+      // No snapshot follows that would let the bar name what has come into sight.
+      const state = appState();
+      if (state) keeper.takeSeen(state);
       say('');
       return true;
     }

@@ -110,6 +110,16 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     if (!bar.busy && !bar.draft && !isTyping()) bar.text = next;
   }
 
+  /** Names what one sees: the website, or the page whose panes lie all over it. */
+  function takeSeen(state: AppState): void {
+    if (isSiteSeen()) takeSite(site?.currentURL() ?? '');
+    else takePanes(state);
+  }
+
+  function takePanes(state: AppState): void {
+    if ((!site || isLoaded('layer')) && !isNewcomer(state)) takeLayer(delivered(state) ?? state.workspace.layerTarget);
+  }
+
   /** Anyone who turns to another Second Layer holds on to nothing any more, whether it was entered or closed. */
   function letGo({ workspace }: AppState): void {
     const next = publicForm(addressOf(workspace.layerTarget) ?? '');
@@ -131,6 +141,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     isSiteOfBar,
     takeSite,
     takeLayer,
+    takeSeen,
     paneMode(): SiteMode {
       const [layer, chat] = [isShown('layer'), isShown('websites')];
       if (layer) return chat ? 'both' : 'layer';
@@ -142,9 +153,9 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
       profile = state.profileKey;
       if (another) Object.assign(bar, { ...empty(), busy: bar.busy, closing: bar.closing });
       letGo(state);
-      if (!another && isSiteSeen()) takeSite(site?.currentURL() ?? '');
-      else if ((!site || isLoaded('layer')) && !isNewcomer(state))
-        takeLayer(delivered(state) ?? state.workspace.layerTarget);
+      // The earlier profile's website closes only after this.
+      if (another) takePanes(state);
+      else takeSeen(state);
       return another;
     },
     /** While a pane closes, and until its snapshot is here, the address stays. */
