@@ -154,6 +154,20 @@ test('a second press on a mode hides its pane and closes nothing', async () => {
   assert.deepEqual([...commands('workspace'), ...commands('open-page')], []);
 });
 
+test('what is refused during a pause is told until that ends', async () => {
+  const refusal = 'Setze die Chats oben mit „Fortsetzen“ fort.';
+  const answer = alone.answers['open-page'];
+  alone.answers['open-page'] = () => ({ ok: false, error: refusal });
+  const { workspace } = docked(null, 'websites');
+  await alone.push(someState({ workspace, paused: true }));
+  await alone.page.click('#page-address-layer');
+  const seeHelp = (text: string) => until(async () => (await alone.page.textContent('#page-address-help')) === text);
+  await seeHelp(refusal);
+  await alone.push(someState({ workspace }));
+  await seeHelp('');
+  alone.answers['open-page'] = answer as never;
+});
+
 test('whoever presses a mode stays with that page, though their browser has gone on', async () => {
   alone.answers['follow-browser'] = () => ({ ok: false });
   const target = { key: 2, browser: 'Brave', tab: 7, url: 'https://mond.example/', title: 'Mond' };

@@ -54,6 +54,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   });
   const bar = empty();
   let profile: string | undefined;
+  let wasPaused = false;
   /** The page whose Second Layer is open. */
   let layer = '';
   /** What the Second Layer really shows: while somebody writes in it, the workspace's next page has to wait. */
@@ -152,6 +153,9 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
       const another = profile !== undefined && profile !== state.profileKey;
       profile = state.profileKey;
       if (another) Object.assign(bar, { ...empty(), busy: bar.busy, closing: bar.closing });
+      // What was refused during a pause says how to end it.
+      if (wasPaused && !state.paused && !bar.busy) bar.status = '';
+      wasPaused = state.paused;
       letGo(state);
       // The earlier profile's website closes only after this.
       if (another) takePanes(state);
