@@ -104,6 +104,8 @@ test('a website is entered, read with and without its conversations, and leaves 
           const told = requests.findLast((each) => each.startsWith('/scale?'))?.slice('/scale?'.length);
           return Math.abs(Number(told) - (await place()).size) < 0.01;
         });
+        // The app may hear of it later than this test, and would count the click in the size before.
+        await view();
         const word = `${name} ${width} ${zoom}`;
         await click('text');
         await window.keyboard.press('Control+a');

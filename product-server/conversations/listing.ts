@@ -27,17 +27,18 @@ const HEARD = `(type = 'dm' OR ${UNBLOCKED})`;
  */
 const BLOCKED_INVITATION = "(status = 'invited' AND owner IN (SELECT value FROM json_each(?2)))";
 
-const PAGE_OF_ALL = `SELECT talk.*, (
+const pageOfAll = (columns: string, length = PAGE) => `SELECT ${columns}
+  FROM conversation_members JOIN conversations AS talk ON talk.id = conversation
+  WHERE account = ?1 AND status <> 'waiting' AND NOT ${BLOCKED_INVITATION}
+  ORDER BY activity DESC, talk.id LIMIT ${length} OFFSET ?3`;
+const ROWS = `SELECT talk.*, (
     SELECT count(*) FROM conversation_messages AS message
       WHERE status = 'active' AND message.conversation = talk.id AND sequence > read AND author <> ?1 AND ${UNBLOCKED}
   ) AS unread
-  FROM (
-    SELECT talk.id, type, name, owner, activity, status, muted, read
-      FROM conversation_members JOIN conversations AS talk ON talk.id = conversation
-      WHERE account = ?1 AND status <> 'waiting' AND NOT ${BLOCKED_INVITATION}
-      ORDER BY activity DESC, talk.id LIMIT ${PAGE} OFFSET ?3
-  ) AS talk ORDER BY activity DESC, id`;
-const MEMBERS_OF_PAGE = `${MEMBERS} WHERE conversation IN (SELECT value FROM json_each(?)) ORDER BY number`;
+  FROM (${pageOfAll('talk.id, type, name, owner, activity, status, muted, read')}) AS talk
+  ORDER BY activity DESC, id`;
+/** Of one conversation more: a message that arrives between the two queries moves the last one down. */
+const MEMBERS_OF_ROWS = `${MEMBERS} WHERE conversation IN (${pageOfAll('talk.id', PAGE + 1)}) ORDER BY number`;
 
 const FOUND = `SELECT message.id, message.conversation, author, username,
     substr(body, max(1, instr(words, ?3) - ${BEFORE}), ${HIT_LENGTH}) AS body, instr(words, ?3) > ${BEFORE + 1} AS late
@@ -55,8 +56,9 @@ export function createListing(ground: Ground, rights: ConversationRights) {
   const { membersIn, headOf } = createPeopleIn(ground);
   const silenced = (account: string) => JSON.stringify([...rights.silenced(account)]);
   async function pageOf(account: string, offset: number): Promise<Conversation[]> {
-    const rows = await read(PAGE_OF_ALL, account, silenced(account), offset);
-    const people = await read(MEMBERS_OF_PAGE, JSON.stringify(rows.map(({ id }) => id)));
+    const page = [account, silenced(account), offset] as const;
+    // Asked together, they reach the reading thread in one message: that costs more than the queries.
+    const [rows, people] = await Promise.all([read(ROWS, ...page), read(MEMBERS_OF_ROWS, ...page)]);
     const members = Map.groupBy(people, ({ conversation }) => conversation);
     return rows.map((row) => ({
       ...headOf(row),
