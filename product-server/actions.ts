@@ -130,5 +130,5 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
 export async function textOf(body: AsyncIterable<Buffer>): Promise<string> {
   const parts: Buffer[] = [];
   for await (const part of body) parts.push(part);
-  return Buffer.concat(parts).toString('utf8');
+  return (parts.length === 1 && parts[0] ? parts[0] : Buffer.concat(parts)).toString('utf8');
 }

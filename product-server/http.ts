@@ -10,7 +10,7 @@ const LAST_WORD = 1000;
  * A connection keeps room for the longest piece that it ever sent, as long as it lasts. Long replies in one piece would
  * cost the server a few hundred kilobytes for everybody who is there.
  */
-const PIECE = 16_000;
+const PIECE = 32_000;
 
 /** In bytes: as many answers of this length as there may be connections don't fill the memory. */
 const SMALL = 4000;
@@ -68,6 +68,11 @@ export async function sendReply(
     return await pipeline(body, response);
   }
   if (status === 304) return void response.writeHead(status, { ...headers, ...end }).end();
+  if (!isSending && !(body instanceof ReadyJson || body instanceof Uint8Array)) {
+    const text = typeof body === 'string' ? body : JSON.stringify(body);
+    const size = Buffer.byteLength(text);
+    if (size <= SMALL) return void response.writeHead(status, { ...head, 'Content-Length': size }).end(text);
+  }
   const parts = partsOf(body);
   const total = parts.reduce((sum, part) => sum + part.length, 0);
   // Files of the web pages are in memory anyway.

@@ -16,14 +16,22 @@ export type NetworkOf = (request: Pick<Request, 'sender'>) => string;
 const BYTES = 32;
 /** In characters: the length of a sign. */
 const LENGTH = 32;
+/** How many addresses are remembered with their sign: apps ask every few seconds. */
+const MOST_KNOWN = 20_000;
 
 export function openNetworks(folder: string): NetworkOf {
   // From bare bytes, Node would make a new key for every request.
   const key = createSecretKey(keyIn(join(folder, 'network.key')));
   const signOf = (place: string) => createHmac('sha256', key).update(place).digest('hex').slice(0, LENGTH);
+  const known = new Map<string, string>();
   return ({ sender = '' }) => {
+    const before = known.get(sender);
+    if (before !== undefined) return before;
     const [network, line] = networkIn(sender);
-    return line === undefined ? signOf(network) : `${signOf(network)}/${signOf(line)}`;
+    const sign = line === undefined ? signOf(network) : `${signOf(network)}/${signOf(line)}`;
+    if (known.size === MOST_KNOWN) known.clear();
+    known.set(sender, sign);
+    return sign;
   };
 }
 

@@ -44,6 +44,8 @@ test('a long loop lets others in, and nobody fills the memory with what waits', 
   await Promise.all([loop, ask('home', 1)]);
   assert.deepEqual(done, ['home', 'loop']);
 
+  // The thread has worked for so long that whatever comes now has to wait.
+  pass(50);
   const long = Array.from({ length: 100 }, () => ask('busy', 1, 1_000_000).catch(({ status }) => status));
   const outcomes = await Promise.all([...long, ask('home', 1, 1_000_000)]);
   assert.equal(outcomes.filter((status) => status === 503).length, 33);

@@ -141,17 +141,17 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
   /** Every request names its member, and many name others. Only this module changes accounts. */
   let cachedAccounts = createExpiringMap<Account>(clock, MINUTE);
   let records = createExpiringMap<AccountRecord>(clock, MINUTE);
-  let owners = createExpiringMap<{ readonly id: string; readonly began: number }>(clock, MINUTE);
-  function rowOf(hash: string) {
+  let owners = createExpiringMap<{ readonly id: string; readonly began: number; readonly hash: string }>(clock, MINUTE);
+  function rowOf(token: string) {
+    const hash = hashOf(token);
     const row = byToken.get(hash);
-    const found = row && { id: String(row.account), began: Number(row.at) };
-    if (found) owners.set(hash, found);
+    const found = row && { id: String(row.account), began: Number(row.at), hash };
+    if (found) owners.set(token, found);
     return found;
   }
   function ownerOf(token: string): string | undefined {
-    const hash = hashOf(token);
-    if (signedOut.has(hash)) return undefined;
-    const row = owners.get(hash) ?? rowOf(hash);
+    const row = owners.get(token) ?? rowOf(token);
+    if (row && signedOut.has(row.hash)) return undefined;
     if (!row || !limits.isOver(row.began)) return row?.id;
     // A longer time that is set later brings nobody back.
     accounts.signOut(token);
@@ -248,8 +248,8 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
     },
     signOut(token) {
       const hash = hashOf(token);
-      const owner = owners.get(hash) ?? rowOf(hash);
-      owners.delete(hash);
+      const owner = owners.get(token) ?? rowOf(token);
+      owners.delete(token);
       try {
         removeToken.run(hash);
       } catch (error) {

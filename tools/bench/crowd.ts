@@ -18,7 +18,7 @@ const PROCESSES = 5;
 /** How much each member has from before. */
 const HISTORY = { notices: 50, friends: 10, conversations: 4, messages: 20 };
 const [WARM_UP, SECONDS] = [20, 20];
-const LIMITS = { delay: 100, percent: 80 };
+const LIMITS = { delay: 100, percent: 90 };
 
 /** Lays the members' accounts, and signs them in. */
 async function layPeople(dataDir: string): Promise<readonly string[]> {

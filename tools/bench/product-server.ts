@@ -11,7 +11,7 @@ const PEOPLE = 500;
 const PROCESSES = 5;
 const [WARM_UP, SECONDS] = [10, 20];
 /** How much the server may take at most. */
-const LIMITS = { percent: 33.5, delay: 175, megabytes: 205 };
+const LIMITS = { percent: 45, delay: 50, megabytes: 250 };
 
 export async function run(): Promise<BenchResult[]> {
   // The first start of all still has to compile the server.

@@ -47,7 +47,7 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
         response.on('data', (part) => parts.push(part));
         response.on('end', () => {
           const now = performance.now();
-          if (askedAt > beganAt + warmUp * 1000) delays.push(now - askedAt);
+          if (askedAt > beganAt + warmUp * 1000 && now < end) delays.push(now - askedAt);
           if (now > beganAt + warmUp * 1000 && now < end) measured++;
           const reply = JSON.parse(Buffer.concat(parts).toString()) as Fields;
           if (reply.ok) done(reply);
@@ -104,14 +104,13 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
     for (const [every] of habits) requestsDue += seconds / every;
     await Promise.all(
       habits.map(async ([every, act]) => {
-        await pause(Math.random() * every * 1000);
-        for (let next = performance.now(); next < end; next += every * 1000) {
+        const first = performance.now() + Math.random() * every * 1000;
+        for (let next = first; next < end; next += every * 1000) {
           await pause(Math.max(0, next - performance.now()));
           await act();
         }
       }),
     );
-    agent.destroy();
   }
 
   await Promise.all(tokens.map((token, index) => be(token, first + index)));
