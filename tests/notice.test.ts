@@ -116,7 +116,8 @@ test('a message brings the window only to stand in it, and takes no letter from 
     { hasPlace: true, layout: { close: 'layer' }, text: 'Hallo zusammen!' },
   ]) {
     await mira.page.evaluate((action) => window.Tivora.call('workspace', action as never), layout);
-    screen.control('xdotool', 'windowminimize', '--sync', id);
+    // Here, an app hears only of a window that had the keyboard that it was minimised.
+    if (!isMinimised()) screen.control('xdotool', 'windowactivate', '--sync', id, 'windowminimize', '--sync', id);
     // Until the app knows of it, it takes its window for one that is seen.
     await until(async () => !(await state(mira.page)).dashboardVisible);
     await letterWindow.load('/');

@@ -150,6 +150,7 @@ test('whoever closes the eye of a page in the middle of a sentence and types on 
   // Under the pointer, a button's title turns into a tooltip.
   await page.click('.room [aria-label^="Unsichtbar machen"]');
   await page.locator('.room [aria-label^="Sichtbar machen"]:enabled').waitFor();
+  await page.locator('#message:focus').waitFor();
   await page.keyboard.type(' gleich weg');
   assert.equal(await page.inputValue('#message'), 'Ich bin gleich weg');
   assert.equal(asked.filter(([name]) => name === 'tab-visibility').length, 1);
@@ -555,7 +556,7 @@ test('in a low window, the button for which a dialogue is there stays in sight',
     const { y = 0, height = 0 } = (await button.boundingBox()) ?? {};
     return y > 0 && y + height < 500;
   };
-  assert.ok(await isInSight());
+  await until(isInSight);
   // No field that a key leads to lies below the button.
   for (const field of await page.locator('#settings-dialog :is(input, select, textarea, button):visible').all()) {
     await field.focus();
@@ -715,9 +716,7 @@ test('a window of its own shows the list that could not be brought back there', 
   const layout = JSON.stringify({ hidden: { right: true, top: true } });
   answers.state = () => someState({ rendererPrefs: { 'tivora-frame-v1': layout } });
   await page.goto(`${page.url()}?surface=inbox`);
-  await page.waitForSelector('html[data-ready]');
-  assert.ok(await shown('#personal-chats'));
-  assert.ok(await shown('#pause'));
+  for (const part of ['#personal-chats', '#pause']) await page.locator(part).waitFor();
   assert.equal(await page.locator('.frame-close').count(), 0);
   // The window stays while the chats are off, and says so.
   await alone.push(someState({ chatDisabled: true }));
