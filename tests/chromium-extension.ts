@@ -9,6 +9,7 @@ import { findBrowser } from '../platform/shell/find-browser.ts';
 import { hostRules } from '../platform/shell/launch.ts';
 import { buildExtension } from '../tools/build-extension.ts';
 import { TEST_FLAGS } from './browser.ts';
+import { isWholeRun } from './built-pages.ts';
 import { patient, until } from './waiting.ts';
 
 /** What a user has stored who allows everything and is paired. */
@@ -36,6 +37,9 @@ export async function browseChromium(t: TestContext, { port, mapping, extension 
     executablePath: findBrowser(),
     args: [
       ...TEST_FLAGS,
+      // Some tests open eighty sites at once: a process for each would keep the machine busy for a minute.
+      '--disable-site-isolation-trials',
+      '--renderer-process-limit=3',
       `--disable-extensions-except=${path}`,
       `--load-extension=${path}`,
       // The browser reaches nothing outside this machine.
@@ -103,6 +107,7 @@ export async function asDeveloper(context: BrowserContext): Promise<Page> {
 
 /** Takes a picture of the popup in each language, as high as it is. */
 export async function popupPictures(popup: Page, name: string): Promise<void> {
+  if (isWholeRun) return;
   // The popup is behind another tab here, where Playwright's own pictures take a second each.
   const devtools = await popup.context().newCDPSession(popup);
   mkdirSync('build/screens', { recursive: true });

@@ -20,7 +20,7 @@ import { MODERATION_ACTIONS } from '../app/shared/moderation/moderation-actions.
 import { PAGE_SETTINGS } from '../tools/page-settings.ts';
 import { noCatalogue } from '../tools/page-texts.ts';
 import { openBrowser } from './browser.ts';
-import { pages } from './built-pages.ts';
+import { isWholeRun, pages } from './built-pages.ts';
 import { accessible, pictureOf } from './pictures.ts';
 import { temporary } from './temporary.ts';
 import { patient } from './waiting.ts';
@@ -152,10 +152,12 @@ const LOOKS = [
 
 export async function inspect({ page }: Pick<AloneConsole, 'page'>, name: string): Promise<void> {
   for (const [width, theme] of LOOKS) {
+    // The check takes longer than all pictures.
+    const isChecked = width === 600 || theme === 'dark';
+    if (isWholeRun && !isChecked) continue;
     await page.setViewportSize({ width, height: 980 });
     await page.evaluate((wanted) => (document.documentElement.dataset.theme = wanted), theme);
     await pictureOf(page, `console-${name}-${width}-${theme}`);
-    // The check takes longer than all pictures.
-    if (width === 600 || theme === 'dark') await accessible(page);
+    if (isChecked) await accessible(page);
   }
 }

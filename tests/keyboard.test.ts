@@ -26,7 +26,11 @@ test('sign-up, a chat, a review, a block and a website’s question need no mous
   await page.setViewportSize({ width: 1440, height: 900 });
   const { tabTo, arrives } = await workByKeyboard(page);
   const press = async (...keys: string[]) => {
-    for (const key of keys) await page.keyboard.press(key);
+    for (const key of keys) {
+      // He first hears where he is: a second Enter at once would count as one that trembled.
+      if (key === 'Enter') await page.waitForTimeout(500);
+      await page.keyboard.press(key);
+    }
   };
 
   // An account, on its page.

@@ -1,10 +1,12 @@
 // Pictures of the running app, and the check that nothing on a page keeps anybody out.
 import assert from 'node:assert/strict';
-import { mkdirSync } from 'node:fs';
-import axe from 'axe-core';
+import { mkdirSync, readFileSync } from 'node:fs';
+import type axe from 'axe-core';
 import type { Frame, Page } from 'playwright-core';
 import { isWholeRun } from './built-pages.ts';
 
+/** The checker's code. The longer form that it exports takes twice as long to read. */
+const CHECKER = readFileSync('node_modules/axe-core/axe.min.js', 'utf8');
 const SCREENS = 'build/screens';
 const SIZES = { wide: [1440, 900], medium: [1000, 800], narrow: [640, 900] } as const;
 
@@ -13,7 +15,8 @@ export async function picture(
   name: string,
   sizes: readonly (keyof typeof SIZES)[] = ['wide'],
 ): Promise<void> {
-  for (const size of sizes) {
+  // Without pictures, only the size in which the page stays afterwards matters.
+  for (const size of isWholeRun ? sizes.slice(-1) : sizes) {
     const [width, height] = SIZES[size];
     await page.setViewportSize({ width, height });
     await pictureOf(page, `${name}-${size}`);
@@ -37,7 +40,7 @@ async function barriers(frame: Frame, part: string): Promise<string[]> {
   // Parts that are still to come are hidden, and nothing in their place can be pressed.
   await frame.waitForSelector('.board.coming', { state: 'detached' });
   // The checker is loaded once into each frame, because reading it takes as long as the check itself.
-  if (!(await frame.evaluate(() => 'axe' in globalThis))) await frame.evaluate(axe.source);
+  if (!(await frame.evaluate(() => 'axe' in globalThis))) await frame.evaluate(CHECKER);
   return frame.evaluate(async (shown) => {
     // In the middle of a change between two designs, colours have a contrast that nobody sees. Waiting for its end might
     // take for ever: what is folded away meanwhile never tells that it got there. What turns for ever, or moves as
