@@ -101,18 +101,18 @@ test('a token that comes too late goes back to its server', async (t) => {
   const [address = ''] = app.opened;
   const tokens: string[] = [];
   const { signIn } = server.accounts;
+  const { config } = await app.state();
+  const elsewhere = { ...config, excluded: '', serverUrl: 'https://www.ostrilo.example/other/api.php' };
+  let moved: Promise<unknown> | undefined;
   t.mock.method(server.accounts, 'signIn', (id: string) => {
     const signedIn = signIn(id);
     tokens.push(signedIn.token);
+    // The answer is about to leave when its user chooses another server.
+    if (tokens.length === 2) moved = app.call('save-settings', elsewhere);
     return signedIn;
   });
   await approve(address);
-  // The answer is on its way when its user chooses another server.
-  server.fail('/auth.php', { kind: 'slow', milliseconds: 2000 });
-  await until(() => tokens.length === 2);
-  const { config } = await app.state();
-  await app.call('save-settings', { ...config, excluded: '', serverUrl: 'https://www.ostrilo.example/other/api.php' });
-  server.fail('/auth.php');
+  await until(() => moved);
   await until(() => !server.accounts.memberOf(tokens[1] ?? ''));
   assert.equal(await nameOf(app), undefined);
 });

@@ -16,16 +16,12 @@ export function patient(page: Page): Page {
 /** Waits until everything that is due by now has run. */
 export const settled = (): Promise<unknown> => new Promise((done) => setImmediate(done));
 
-/** In milliseconds: the times between two looks grow, since each look takes time from those who are waited for. */
-const PAUSES = { first: 20, longest: 250, growth: 1.3 };
-
 /** Waits until there is something to find, and gives it. */
 export async function until<T>(find: () => T | undefined | false | Promise<T | undefined | false>): Promise<T> {
-  const end = Date.now() + TIMEOUT;
-  for (let pause = PAUSES.first; Date.now() < end; pause = Math.min(pause * PAUSES.growth, PAUSES.longest)) {
+  for (const end = Date.now() + TIMEOUT; Date.now() < end; ) {
     const found = await find();
     if (found) return found;
-    await new Promise((done) => setTimeout(done, pause));
+    await new Promise((done) => setTimeout(done, 20));
   }
   throw new Error(`It never happened: ${find}`);
 }

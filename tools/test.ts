@@ -37,9 +37,9 @@ if (nameParts.length === 0) await sharePages();
 const folder = mkdtempSync(join(tmpdir(), 'times-'));
 const times: string[] = [];
 const besides = [aside('patient', patient.length > 0 && ['--test', '--test-reporter=spec', LONG, ...patient])];
+const results = nameParts.length === 0 ? [await check()] : [];
 // Roads start whole apps, of several processes each, and mostly wait for them.
 besides.push(aside('roads', roads.length > 0 && tests([LONG, '--test-concurrency=4'], roads)));
-const results = nameParts.length === 0 ? [await check()] : [];
 const closeBrowsers = await shareBrowsers();
 besides.push(aside('wine', nameParts.length === 0 && ['tools/wine.ts']));
 if (quickTests.length > 0) results.push(node(...tests(['--test-timeout=300000'], quickTests)));

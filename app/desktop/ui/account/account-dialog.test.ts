@@ -90,11 +90,13 @@ test('somebody who closes the dialogue to read their mail comes back to the fiel
   // The mail with the code arrives before the server's answer does.
   await close();
   late.resolve(codeSent);
+  const code = page.locator('#account-code');
   await until(async () => {
-    await page.click('#account-open');
-    const isThere = await page.locator('#account-code').isVisible();
-    if (!isThere) await close();
-    return isThere;
+    // It may have opened, with the code's step, after the last look.
+    if (await code.isVisible()) return true;
+    if (await page.isVisible('#account-dialog[open]')) await close();
+    else await page.click('#account-open', { timeout: 2000 }).catch(() => {});
+    return code.isVisible();
   });
   await page.waitForSelector('#account-code:focus');
   assert.equal(await page.isDisabled('#account-resend'), true);
