@@ -68,11 +68,6 @@ export async function sendReply(
     return await pipeline(body, response);
   }
   if (status === 304) return void response.writeHead(status, { ...headers, ...end }).end();
-  if (!isSending && !(body instanceof ReadyJson || body instanceof Uint8Array)) {
-    const text = typeof body === 'string' ? body : JSON.stringify(body);
-    const size = Buffer.byteLength(text);
-    if (size <= SMALL) return void response.writeHead(status, { ...head, 'Content-Length': size }).end(text);
-  }
   const parts = partsOf(body);
   const total = parts.reduce((sum, part) => sum + part.length, 0);
   // Files of the web pages are in memory anyway.
