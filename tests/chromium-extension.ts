@@ -107,13 +107,13 @@ export async function asDeveloper(context: BrowserContext): Promise<Page> {
 
 /** Takes a picture of the popup in each language, as high as it is. */
 export async function popupPictures(popup: Page, name: string): Promise<void> {
-  if (isWholeRun) return;
   // The popup is behind another tab here, where Playwright's own pictures take a second each.
   const devtools = await popup.context().newCDPSession(popup);
   mkdirSync('build/screens', { recursive: true });
   for (const language of ['en', 'es', 'fr', 'de']) {
     await popup.locator('#language').selectOption(language);
     await popup.locator(`html[lang=${language}]`).waitFor();
+    if (isWholeRun) continue;
     const { data } = await devtools.send('Page.captureScreenshot');
     writeFileSync(`build/screens/popup-${name}-${language}.png`, data, 'base64');
   }

@@ -27,7 +27,7 @@ test('sign-up, a chat, a review, a block and a website’s question need no mous
   const { tabTo, arrives } = await workByKeyboard(page);
   const press = async (...keys: string[]) => {
     for (const key of keys) {
-      // He first hears where he is: a second Enter at once would count as one that trembled.
+      // He first hears where he is: a second Enter at once would count as a double press.
       if (key === 'Enter') await page.waitForTimeout(500);
       await page.keyboard.press(key);
     }

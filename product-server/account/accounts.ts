@@ -141,6 +141,7 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
   /** Every request names its member, and many name others. Only this module changes accounts. */
   let cachedAccounts = createExpiringMap<Account>(clock, MINUTE);
   let records = createExpiringMap<AccountRecord>(clock, MINUTE);
+  /** By token: this is in memory only, and hashing one for each request takes longer than all else here. */
   let owners = createExpiringMap<{ readonly id: string; readonly began: number; readonly hash: string }>(clock, MINUTE);
   function rowOf(token: string) {
     const hash = hashOf(token);
