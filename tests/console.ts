@@ -115,8 +115,13 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
     return { ok: true, serverTime: Date.now() / 1000, ...(reply as object) };
   });
   await page.addInitScript(() => {
-    const host = globalThis as unknown as { askConsole: unknown; TivoraAdmin: unknown };
+    const host = globalThis as unknown as { askConsole: unknown; TivoraAdmin: unknown } & Idle;
     host.TivoraAdmin = { call: host.askConsole };
+    const idle = new Promise<void>((begins) => (host.beIdle = begins));
+    globalThis.requestIdleCallback = (publish) => {
+      void idle.then(() => publish({ didTimeout: false, timeRemaining: () => 50 }));
+      return 0;
+    };
   });
   async function review(url: URL, sent: Fields): Promise<{ readonly status: number; readonly json: object }> {
     const { action = url.searchParams.get('view'), ...fields } = sent as { action?: string };
@@ -141,6 +146,19 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
   });
   await page.goto(`${origin}${place}admin.html#${key}`);
   return alone;
+}
+
+interface Idle {
+  beIdle(): void;
+}
+
+/**
+ * Waits for what the console publishes for other scripts of the page. It does so once it is idle, which a test's page only
+ * is from here on: loading all areas takes a third of the time of a page, and hardly any test wants them.
+ */
+export async function published(page: Page, name: string): Promise<void> {
+  await page.evaluate(() => (globalThis as unknown as Idle).beIdle());
+  await page.waitForFunction((wanted) => wanted in globalThis, name);
 }
 
 const LOOKS = [

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type ConsoleContent, inspect, openConsole } from '../../../../../tests/console.ts';
+import { type ConsoleContent, inspect, openConsole, published } from '../../../../../tests/console.ts';
 import { accessible } from '../../../../../tests/pictures.ts';
 import { until } from '../../../../../tests/waiting.ts';
 import type { AccessModel, PermissionGroup } from '../../../../shared/console/access-actions.ts';
@@ -199,11 +199,11 @@ test('a lost answer takes away what the server said, and leaves the words in the
   assert.equal(await tick.isChecked(), true);
 
   // Other programs draw the page's parts one by one.
+  await published(page, 'TivoraRoleSettings');
   const drawn = await page.evaluate(async (items) => {
     const here = globalThis as unknown as Record<string, { render(place: Element, kit: object): unknown } | undefined>;
-    while (!here.TivoraRoleSettings) await new Promise((done) => setTimeout(done, 20));
     const place = document.createElement('main');
-    here.TivoraRoleSettings.render(place, { request: async () => ({ items, more: false }), role: 'owner' });
+    here.TivoraRoleSettings?.render(place, { request: async () => ({ items, more: false }), role: 'owner' });
     while (!place.querySelector('td')) await new Promise((done) => setTimeout(done, 20));
     return [place.querySelectorAll('.panel').length, typeof here.TivoraAdminAccess?.render];
   }, ADMINS.items);

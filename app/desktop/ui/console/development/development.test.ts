@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { inspect, openConsole } from '../../../../../tests/console.ts';
+import { inspect, openConsole, published } from '../../../../../tests/console.ts';
 import { openDevelopment } from '../../../../../tests/development-page.ts';
 import { accessible } from '../../../../../tests/pictures.ts';
 import { until } from '../../../../../tests/waiting.ts';
@@ -294,7 +294,7 @@ test('in the app, the page leads to where it can ask', async (t) => {
 test('other scripts of the page find its parts by their names', async (t) => {
   const { page, close } = await openDevelopment(READY);
   t.after(close);
-  await page.waitForFunction(() => 'TivoraPublicationProgress' in globalThis);
+  await published(page, 'TivoraPublicationProgress');
   const found = await page.evaluate((record) => {
     const { TivoraPublicationProgress, TivoraReleaseCelebration, TivoraDevelopmentPresentation } =
       globalThis as unknown as typeof import('./outside.ts');

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { catalogueOf, stepsOf } from '../../../../../product-server/console/function-catalogue.ts';
-import { inspect, openConsole } from '../../../../../tests/console.ts';
+import { inspect, openConsole, published } from '../../../../../tests/console.ts';
 import type { SiteDiscovery } from '../../../../shared/console/discovery-actions.ts';
 import type { FeatureCenter } from '../../../../shared/console/operating-actions.ts';
 import { type ConsolePage, PAGE_KEYS } from '../../../../shared/console/pages.ts';
@@ -186,11 +186,11 @@ test('texts for search engines outlive a conflict, and go only when their writer
 
   // Some hosts hand over what they have loaded.
   const newer = { ...discovery, settings: { ...discovery.settings, revision: 13 } };
+  await published(page, 'TivoraAdminSiteDiscovery');
   const drawn = await page.evaluate(
-    async ([state, newer]) => {
+    ([state, newer]) => {
       type Render = (...given: unknown[]) => { update(reply: unknown): boolean };
-      const here = globalThis as unknown as Record<string, { render: Render } | undefined>;
-      while (!here.TivoraAdminSiteDiscovery) await new Promise((done) => setTimeout(done, 20));
+      const here = globalThis as unknown as { readonly TivoraAdminSiteDiscovery: { readonly render: Render } };
       const place = document.createElement('main');
       const view = here.TivoraAdminSiteDiscovery.render(place, state, { page: 'seo', role: 'owner' });
       const taken = view.update(newer);

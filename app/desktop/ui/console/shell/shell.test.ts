@@ -134,7 +134,7 @@ test('how something ends once its dialogue is closed is told, and leaves all els
     // The message stands in the dialogue below, where the second one finds its place already.
     refuse.pop()?.();
     await message.waitFor();
-    assert.equal(await page.locator('dialog').count(), 1);
+    await until(async () => (await page.locator('dialog').count()) === 1);
   }
   // A success is told as well.
   let block = () => {};

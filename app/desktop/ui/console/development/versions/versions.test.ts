@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { inspect } from '../../../../../../tests/console.ts';
+import { inspect, published } from '../../../../../../tests/console.ts';
 import { openDevelopment } from '../../../../../../tests/development-page.ts';
 import { until } from '../../../../../../tests/waiting.ts';
 import { STATE, workspace } from '../../../../../../tests/working-state.ts';
@@ -252,7 +252,7 @@ test('other scripts of the page note changes, and draw the overview for themselv
   const review = await openDevelopment(FULL);
   t.after(review.close);
   const { page } = review;
-  await page.waitForFunction(() => 'TivoraDevelopmentPresentation' in globalThis);
+  await published(page, 'TivoraDevelopmentPresentation');
   const url = '/app/preview/work-0042-draft-schrift/app/r/0.44.13/desktop/ui/index.html';
   const drawn = await page.evaluate(
     ({ workspace: { working, release, versionHistory }, url }) => {
