@@ -9,9 +9,11 @@ import { NEEDLESS_PROCESSES } from '../platform/shell/launch.ts';
 const SHARED = 'TIVORA_TEST_BROWSER';
 /** The flags for every browser that a test starts. */
 export const TEST_FLAGS = ['--no-sandbox', `--disable-features=${NEEDLESS_PROCESSES}`];
+/** These pages live for seconds: code that is made faster beside them is ready when they are gone. */
+const SHORT_LIVED = '--js-flags=--no-opt --no-maglev --single-threaded';
 const how = () => ({
   executablePath: findBrowser(),
-  args: [...TEST_FLAGS, '--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream'],
+  args: [...TEST_FLAGS, SHORT_LIVED, '--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream'],
 });
 
 /** Opens a browser, which has to be closed even if it is shared: its pages go then. */

@@ -39,10 +39,10 @@ const times: string[] = [];
 const besides = [aside('patient', patient.length > 0 && ['--test', '--test-reporter=spec', LONG, ...patient])];
 const results = nameParts.length === 0 ? [await check()] : [];
 // Roads start whole apps, of several processes each, and mostly wait for them.
-besides.push(aside('roads', roads.length > 0 && tests([LONG, '--test-concurrency=4'], roads)));
+besides.push(aside('roads', roads.length > 0 && tests([LONG, '--test-concurrency=3'], roads)));
 const closeBrowsers = await shareBrowsers();
 besides.push(aside('wine', nameParts.length === 0 && ['tools/wine.ts']));
-if (quickTests.length > 0) results.push(node(...tests(['--test-timeout=300000'], quickTests)));
+if (quickTests.length > 0) results.push(node(...tests(['--test-timeout=300000', '--test-concurrency=4'], quickTests)));
 await closeBrowsers();
 results.push(...(await Promise.all(besides)));
 tellSlowest();
