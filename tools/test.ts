@@ -42,7 +42,7 @@ const results = nameParts.length === 0 ? [await check()] : [];
 besides.push(aside('roads', roads.length > 0 && tests([LONG, '--test-concurrency=3'], roads)));
 const closeBrowsers = await shareBrowsers();
 besides.push(aside('wine', nameParts.length === 0 && ['tools/wine.ts']));
-if (quickTests.length > 0) results.push(node(...tests(['--test-timeout=300000', '--test-concurrency=4'], quickTests)));
+if (quickTests.length > 0) results.push(node(...tests(['--test-timeout=300000', '--test-concurrency=5'], quickTests)));
 await closeBrowsers();
 results.push(...(await Promise.all(besides)));
 tellSlowest();

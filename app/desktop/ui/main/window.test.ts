@@ -144,7 +144,8 @@ test('whoever closes the eye of a page in the middle of a sentence and types on 
     return { ok: true };
   };
   await show(true);
-  await page.click('#message');
+  // What was half-written before the pause may wait here.
+  await page.fill('#message', '');
   await page.keyboard.type('Ich bin');
   await page.hover('.room');
   // Under the pointer, a button's title turns into a tooltip.
