@@ -25,8 +25,9 @@ if (files.length === 0) {
 const LONG = '--test-timeout=420000';
 /** These tests watch for a minute what happens by itself. */
 const patient = files.filter((file) => file.endsWith('.patient.test.ts'));
-const roads = files.filter((file) => file.startsWith('tests/') && !patient.includes(file));
-const quickTests = files.filter((file) => !file.startsWith('tests/'));
+/** These start browsers of their own, and most of them whole apps. */
+const roads = files.filter((file) => /^(tests|platform\/shell)\//.test(file) && !patient.includes(file));
+const quickTests = files.filter((file) => !roads.includes(file) && !patient.includes(file));
 
 // Every file starts a process of its own, and most of them load the same modules: a third of their time.
 process.env.NODE_COMPILE_CACHE ??= resolve('.cache/compiled');
@@ -38,11 +39,11 @@ const folder = mkdtempSync(join(tmpdir(), 'times-'));
 const times: string[] = [];
 const besides = [aside('patient', patient.length > 0 && ['--test', '--test-reporter=spec', LONG, ...patient])];
 const results = nameParts.length === 0 ? [await check()] : [];
-// Roads start whole apps, of several processes each, and mostly wait for them.
+// With more tests at once, each takes so much time from the others that all end later.
 besides.push(aside('roads', roads.length > 0 && tests([LONG, '--test-concurrency=3'], roads)));
 const closeBrowsers = await shareBrowsers();
 besides.push(aside('wine', nameParts.length === 0 && ['tools/wine.ts']));
-if (quickTests.length > 0) results.push(node(...tests(['--test-timeout=300000', '--test-concurrency=5'], quickTests)));
+if (quickTests.length > 0) results.push(node(...tests(['--test-timeout=300000', '--test-concurrency=4'], quickTests)));
 await closeBrowsers();
 results.push(...(await Promise.all(besides)));
 tellSlowest();

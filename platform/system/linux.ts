@@ -18,7 +18,7 @@ import type { System } from './system.ts';
 /** Milliseconds. A browser that is started in the foreground never ends: what still runs after that has worked. */
 const OPENED = 2000;
 
-/** Also serves macOS, which shares the secrets, the lock and the folders. What it lacks stands in `can`. */
+/** Linux, and macOS, which shares the secrets, the lock and the folders: what it lacks stands in `can`. */
 export function linuxSystem(environment: NodeJS.ProcessEnv = process.env): System {
   const mac = process.platform === 'darwin';
   const home = environment.HOME || homedir();

@@ -37,7 +37,7 @@ const ROWS = `SELECT talk.*, (
   ) AS unread
   FROM (${pageOfAll('talk.id, type, name, owner, activity, status, muted, read')}) AS talk
   ORDER BY activity DESC, id`;
-/** Of one conversation more: a message that arrives between the two queries moves the last one down. */
+/** Asks for the members of one conversation more: what arrives between the two queries moves the last one down. */
 const MEMBERS_OF_ROWS = `${MEMBERS} WHERE conversation IN (${pageOfAll('talk.id', PAGE + 1)}) ORDER BY number`;
 
 const FOUND = `SELECT message.id, message.conversation, author, username,

@@ -12,7 +12,7 @@ const MOMENT = 1000;
 
 const COUNTS = `SELECT (SELECT count(*) FROM accounts) AS registered,
   (SELECT count(*) FROM layer_contents) AS contributions`;
-/** These are more places than are told: some may not be. */
+/** More places than the dashboard names: some of them may not be shown to everybody. */
 const FULLEST = `SELECT url, title, contents FROM layers WHERE contents > 0 ORDER BY contents DESC LIMIT 20`;
 const TOP = 3;
 /** The newest of each type are told, or anyone who looks for one of them would find none. */

@@ -11,7 +11,7 @@ import type { FileList } from './file-list.ts';
 
 /** How many states can be restored. */
 export const KEPT = 10;
-/** Of how many other states the server remembers what they held. */
+/** A state that was never published is forgotten once there are so many newer ones. */
 const REMEMBERED = 50;
 
 export type Origin = 'build' | 'start' | 'restored' | 'feedback';

@@ -61,7 +61,7 @@ async function checkLayout(file: LongFile, length: number, size: number): Promis
     entry.word(28) === NAME.length &&
       end.long(12) === ENTRY &&
       entry.name(46) === NAME &&
-      // These are the flags, the method, the extra field, the comment and the disk.
+      // The entry has no flags, compression, extra field or comment, and lies on the first disk.
       entry.empty(8, 10, 30, 32, 34) &&
       entry.long(42) === 0 &&
       (entry.word(40) & 0xf000) !== LINK,

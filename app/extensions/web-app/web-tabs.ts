@@ -78,7 +78,7 @@ export function createWebTabs({ api, build, link, identity, protocol, switches, 
     async publish(tabs: readonly SanitizedTab[], focus: TabFocus | null): Promise<void> {
       if (!isListening()) return;
       const own = ownBrowser(await identity.clientId());
-      // These are the rows that the app's list shows of the other browsers, too.
+      // The web app lists the same tabs of this browser as the desktop app does of all.
       const seen = tabs.filter((tab) => isShown(tab) || tab.privacyRestricted);
       if (isListening()) tellAll({ ...own, type: 'tabs', focus, tabs: seen });
     },

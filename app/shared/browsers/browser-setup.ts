@@ -7,7 +7,7 @@ export interface BrowserChoice {
   readonly storeUrl: string | null;
   readonly installed: boolean;
   readonly storeVersion: string | null;
-  /** That version works with the web app. */
+  /** The store's version works with the web app. */
   readonly storeWebApp: boolean;
 }
 

@@ -139,7 +139,7 @@ export interface ModerationActions {
   };
 }
 
-/** These are `locked` since the app's own windows ask, too, where nobody can show a second factor. */
+/** Operators' actions are `locked`: the app's own windows ask for them, too, where nobody can show a second factor. */
 const moderation = (label: string) =>
   ({ for: 'operator', from: 'moderator', label, category: 'moderation', locked: true }) as const;
 

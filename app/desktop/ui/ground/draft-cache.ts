@@ -33,7 +33,7 @@ export interface DraftCache {
   get(key: string): unknown;
   /** Lists the drafts anew first, and so knows what other windows have written. */
   getFresh(key: string): Promise<unknown>;
-  /** Also lists them anew. If somebody has written on in this window meanwhile, `join` makes one text of both. */
+  /** Lists the drafts anew. If somebody has written on in this window meanwhile, `join` makes one text of both. */
   catchUp(key: string, join: (theirs: unknown, before: unknown, ours: unknown) => unknown): Promise<void>;
   /** Changes all drafts after something that every window learns by itself, so that none has to save it. */
   amend(settle: (value: unknown) => unknown): void;

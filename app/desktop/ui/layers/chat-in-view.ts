@@ -1,9 +1,9 @@
 // What somebody sees of the chat on the board. Enough of its list may be in view while the newest line lies below the
 // edge: that one isn't read yet.
 
-/** So much of the list has to be seen before it counts as read. */
+/** The part of the chat’s list that has to be in view before it counts as read. */
 const IN_VIEW = 0.3;
-/** So much of the newest line has to be seen, or so many pixels: a long one may never be in view as a whole. */
+/** The part of the newest line that has to be in view, or its pixels: a long one may never be seen as a whole. */
 const LINE_IN_VIEW = 0.9;
 const BEGUN = 64;
 

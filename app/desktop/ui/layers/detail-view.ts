@@ -27,7 +27,7 @@ import { createReadNotifications } from './read-notifications.ts';
 import { createReadingPlace } from './reading-place.ts';
 import type { View, ViewContext } from './views.ts';
 
-/** So many comments are loaded on the way to one's own; beyond that, the discussion goes on at its page. */
+/** The most comments that are loaded on the way to one's own; beyond that, the discussion goes on at its page. */
 const MOST_BETWEEN = 150;
 
 export function openDetail(context: ViewContext): View {

@@ -43,7 +43,7 @@ const firstClickOnly = ignoreDoubleClicks('[aria-pressed], .ways button, .my-vie
 const READ = 6000;
 
 const isPlaying = () => [...document.querySelectorAll<HTMLMediaElement>('video, audio')].some(({ paused }) => !paused);
-/** Also a minimised pane's frame counts as hidden. */
+/** Nobody sees the board in a hidden window, or while its pane is minimised. */
 const isSeen = () => !document.hidden && window.frameElement?.checkVisibility() !== false;
 
 export function createSurface(ownWindow: boolean): Surface {
