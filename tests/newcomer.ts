@@ -6,7 +6,7 @@ import https from 'node:https';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { MAKER_HOST } from '../app/shared/build-settings.ts';
 
-const MEASURED = 1500;
+const MEASURED = 800;
 
 /** How many milliseconds a newcomer waits for their first answer. */
 async function wait(port: number): Promise<number> {

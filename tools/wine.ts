@@ -73,7 +73,8 @@ if (!prepare()) {
   process.exit(1);
 }
 writeFileSync(REPORT, '');
-const node = ['--import', './tools/wine/keep-alive.mjs', '--test', '--test-timeout=300000'];
+// A process takes a second or two to start in wine: all files share one.
+const node = ['--import', './tools/wine/keep-alive.mjs', '--test', '--test-isolation=none', '--test-timeout=300000'];
 const report = ['--test-reporter=spec', `--test-reporter-destination=${REPORT}`];
 // Wine's desktop gives the tests a task bar. Its exit code says nothing, so the report is what counts.
 const desktop = ['wine', 'explorer', '/desktop=tests,1400x900', `${CACHE}/node.exe`];
