@@ -34,11 +34,10 @@ process.env.NODE_COMPILE_CACHE ??= resolve('.cache/compiled');
 ensureBrowser();
 ensureFirefox();
 ensureScreen();
-if (nameParts.length === 0) await sharePages();
+const results = nameParts.length === 0 ? [(await Promise.all([check(), sharePages()]))[0]] : [];
 const folder = mkdtempSync(join(tmpdir(), 'times-'));
 const times: string[] = [];
 const besides = [aside('patient', patient.length > 0 && ['--test', '--test-reporter=spec', LONG, ...patient])];
-const results = nameParts.length === 0 ? [await check()] : [];
 // With more tests at once, each takes so much time from the others that all end later.
 besides.push(aside('roads', roads.length > 0 && tests([LONG, '--test-concurrency=3'], roads)));
 const closeBrowsers = await shareBrowsers();
