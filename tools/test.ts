@@ -34,7 +34,11 @@ process.env.NODE_COMPILE_CACHE ??= resolve('.cache/compiled');
 ensureBrowser();
 ensureFirefox();
 ensureScreen();
-const results = nameParts.length === 0 ? [(await Promise.all([check(), sharePages()]))[0]] : [];
+const results: boolean[] = [];
+if (nameParts.length === 0) {
+  const [isChecked] = await Promise.all([check(), sharePages()]);
+  results.push(isChecked);
+}
 const folder = mkdtempSync(join(tmpdir(), 'times-'));
 const times: string[] = [];
 const besides = [aside('patient', patient.length > 0 && ['--test', '--test-reporter=spec', LONG, ...patient])];

@@ -26,7 +26,7 @@ export const olderOffset = (shown: MessageWindow): number => shown.last - first(
 export function join(shown: MessageWindow, page: readonly ConversationMessage[]): MessageWindow {
   const [from, to] = [page[0]?.sequence, page.at(-1)?.sequence];
   if (from === undefined || to === undefined) return shown;
-  // So many messages have come that the page doesn’t meet what is shown: the next one is counted from its end.
+  // So many messages have come that the page doesn't meet what is shown: the next one is counted from its end.
   if (shown.items.length > 0 && (from > end(shown) + 1 || to < first(shown) - 1)) {
     return { ...shown, last: Math.max(shown.last, to) };
   }

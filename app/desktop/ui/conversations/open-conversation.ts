@@ -246,7 +246,7 @@ export function createOpenConversation(
     older: () =>
       turn(async (its) => {
         if (await addOlder(its)) return;
-        // So many messages have come since the last look that the older page didn’t meet what is shown.
+        // So many messages have come since the last look that the older page didn't meet what is shown.
         await newest.refresh();
         await addOlder(its);
       }),

@@ -1,7 +1,7 @@
 // What somebody sees of the chat on the board. Enough of its list may be in view while the newest line lies below the
 // edge: that one isn't read yet.
 
-/** The part of the chat’s list that has to be in view before it counts as read. */
+/** The part of the chat's list that has to be in view before it counts as read. */
 const IN_VIEW = 0.3;
 /** The part of the newest line that has to be in view, or its pixels: a long one may never be seen as a whole. */
 const LINE_IN_VIEW = 0.9;
