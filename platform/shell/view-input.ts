@@ -15,8 +15,6 @@ export interface InputParts {
   readonly documents: Documents;
   /** The size of the place where the page is seen, in the page's own pixels. */
   size(): { readonly width: number; readonly height: number };
-  /** How much larger the page is drawn than it is laid out: the browser counts the mouse's place so. */
-  enlargement(): number;
   copy(text: string): Promise<void>;
   point(shape: string): void;
   leave(backwards: boolean): void;
@@ -28,7 +26,7 @@ export interface Input {
   drags(data: Message): void;
 }
 
-export function createInput({ page, documents, size, enlargement, copy, point, leave }: InputParts): Input {
+export function createInput({ page, documents, size, copy, point, leave }: InputParts): Input {
   let dragged: Message | undefined;
   let pointer = { x: 0, y: 0 };
   let isPressed = false;
@@ -61,8 +59,7 @@ export function createInput({ page, documents, size, enlargement, copy, point, l
     if (event.type !== 'mouseWheel') isPressed = (event.buttons & 1) > 0;
     if (dragged && event.type === 'mouseMoved') drag('dragOver', event.modifiers);
     if (dragged && event.type === 'mouseReleased') drop(event.modifiers);
-    const drawn = enlargement();
-    send('Input.dispatchMouseEvent', { ...event, x: pointer.x * drawn, y: pointer.y * drawn });
+    send('Input.dispatchMouseEvent', { ...event, ...pointer });
     if (event.type === 'mouseMoved') look();
   }
 
