@@ -1,7 +1,6 @@
 // What the windows ask of the rooms: select, switch, open and close, hide, pause.
 import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { isPlaced } from '../../shared/workspace/dock-layout.ts';
 import { pageBehind } from '../../shared/workspace/layer-tabs.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ChangeSettings } from '../settings/save-settings.ts';
@@ -63,13 +62,10 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
   function closeTab(id: unknown) {
     const tab = typeof id === 'string' ? rooms.tabs.get(id) : undefined;
     if (!tab) return REFUSED;
-    const nextTab = rooms.dropTab(tab.id);
+    rooms.dropTab(tab.id);
     if (rooms.tabs.all().length === 0) {
       rooms.closeWebsiteChat();
       parts.closeChatsWindow();
-    } else if (nextTab && isPlaced(config.workspace, 'websites')) {
-      // While the chats have no place, anyone who tidies up their tabs doesn't want a chat to open.
-      rooms.selectTab(nextTab.room, nextTab.page);
     }
     rooms.pruneSession();
     push();

@@ -108,7 +108,7 @@ export function createEmbeddedLayers(parts: {
     }
     workspace.lastLayerTarget = workspace.layerTarget;
     place(workspace, 'layer', position);
-    rooms.boardChanged();
+    rooms.boardOpened();
     parts.errors.forgetError(problem);
     parts.save();
     parts.push();
@@ -176,7 +176,7 @@ export function createEmbeddedLayers(parts: {
     if (!tabs.close(workspace, key)) return;
     if (!workspace.layerTarget) remove(workspace, 'layer');
     if (key === undefined || key === active) parts.closeView();
-    rooms.boardChanged();
+    rooms.boardClosed();
     rooms.pruneSession();
   }
 
