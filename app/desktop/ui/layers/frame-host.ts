@@ -16,7 +16,6 @@ import { isEditingLayer } from '../ground/editing.ts';
 import type { FrameWindow, PushKind } from '../ground/frame-bridge.ts';
 import { appState, onState, ownerOf } from '../ground/state.ts';
 import { ownerOfFavourites } from '../pages/favourites.ts';
-import { stayHere } from '../pages/follow-browser.ts';
 import { announceFavourite } from '../pages/own-favourites.ts';
 
 /** What the frame finds as `TivoraEmbeddedLayer`. */
@@ -154,7 +153,6 @@ export function createFrameHost(show: () => void): FrameHost {
     ready(loaded) {
       frame = loaded;
       loaded.document.addEventListener('keydown', passOn);
-      loaded.document.addEventListener('pointerdown', stayHere);
       forget();
       deliver();
     },
