@@ -44,7 +44,7 @@ export function addressForm(address: AddressBar): TemplateResult {
   };
   const type = ({ currentTarget }: Event) => {
     bar.text = (currentTarget as HTMLInputElement).value;
-    bar.draft = true;
+    bar.draft = 'typed';
   };
   const key = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.isComposing) return;
