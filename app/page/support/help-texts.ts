@@ -6,7 +6,7 @@ import type { Text } from '../../shared/texts/sources.ts';
 const HELP_TEXTS = {
   title: 'TVR-KI',
   about: 'Fragen zu Tivora, Schritt für Schritt',
-  greeting: 'Hallo',
+  greeting: 'Hallo {name}!',
   hello: 'Was möchtest du mit Tivora machen? Ich erkläre dir die Funktionen Schritt für Schritt.',
   send: 'Frage senden',
   placeholder: 'Deine Frage zu Tivora …',
