@@ -52,7 +52,6 @@ type Kind<Value> = unknown extends Value
 
 export type ReleasedField = { [Name in keyof Released]: Fields<Released[Name], Name> }[keyof Released];
 
-type Missing<Field extends 'what people have of the last release needs this field: keep it beside its new name'> =
-  Field;
+type Missing<Field extends 'people’s apps still read this: leave it as it is, and put what is new beside it'> = Field;
 /** What was always there may not become what is there at times. */
 export type MissingField = Missing<Exclude<LastRelease, ReleasedField | `${ReleasedField}?`>>;
