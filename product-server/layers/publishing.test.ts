@@ -244,6 +244,8 @@ test('whoever is answered or named hears of it once, unless they don’t want to
     await act();
     server.pass(1000);
     await say(`Noch da? ${server.clock.now()}`);
+    const deed = { kind: 'replies', actor: server.jonas.id, content: String(item) } as const;
+    server.layers.notifications.add({ account: server.mira.id, ...deed });
     await undo();
     assert.deepEqual(await news(), [['replies'], 1], String(act));
   };

@@ -127,7 +127,8 @@ const trigger = (earning: Earning, index: number) =>
 /** The things of these kinds may be people. */
 const ABOUT_PEOPLE = "kind IN ('friendship', 'rating', 'share')";
 
-const TABLES = [
+/** Databases count what was done earlier as the second step: no other can join here, but among `BOOKINGS`. */
+const TABLES: readonly [string] = [
   `CREATE TABLE level_members (
     account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
     -- They never fall. Those of one day are counted besides.
