@@ -64,7 +64,12 @@ async function barriers(frame: Frame, part: string): Promise<string[]> {
       rules: { region },
       resultTypes: ['violations'],
     });
-    return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 160)).join(' | ')}`);
+    // The checker doesn't see that a sign with a misspelt name shows nothing.
+    const signs = Array.from(document.querySelectorAll('use'), (use) => use.getAttribute('href') ?? '');
+    return [
+      ...violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 160)).join(' | ')}`),
+      ...signs.filter((sign) => !document.querySelector(sign)).map((sign) => `not drawn: ${sign}`),
+    ];
   }, part);
 }
 
