@@ -170,7 +170,7 @@ const STEPS: readonly string[] = [
     actor TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
     content TEXT REFERENCES layer_contents ON DELETE CASCADE,
     conversation TEXT REFERENCES conversations ON DELETE CASCADE,
-    -- The comment or message that it tells of. Empty where the item itself speaks of somebody.
+    -- The comment or message that it tells of, or who did what. Empty where the item itself speaks of somebody.
     about TEXT NOT NULL DEFAULT '', created INTEGER NOT NULL, seen INTEGER NOT NULL DEFAULT 0,
     -- One for each person and text.
     UNIQUE (account, content, about)
