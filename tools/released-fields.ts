@@ -30,17 +30,17 @@ interface Released {
 }
 
 /** The fields of a value, such as "items[].created: number". What may be missing ends with "?". */
-type Fields<Value, Name extends string, End extends '' | '?' = ''> = Value extends readonly (infer Each)[]
+type Fields<Value, Name extends string, End extends '' | '?' = ''> =
+  `${Name}: ${Kind<Value>}${End}` | FieldsWithin<Extract<Value, object>, Name, End>;
+type FieldsWithin<Value, Name extends string, End extends '' | '?'> = Value extends readonly (infer Each)[]
   ? Fields<Each, `${Name}[]`, End>
-  : Value extends object
-    ? {
-        [Key in keyof Value & string]: Fields<
-          Value[Key],
-          `${Name}.${string extends Key ? '*' : Key}`,
-          [Value[Key] & (null | undefined)] extends [never] ? End : '?'
-        >;
-      }[keyof Value & string]
-    : `${Name}: ${Kind<Value>}${End}`;
+  : {
+      [Key in keyof Value & string]: Fields<
+        Value[Key],
+        `${Name}.${string extends Key ? '*' : Key}`,
+        [Value[Key] & (null | undefined)] extends [never] ? End : '?'
+      >;
+    }[keyof Value & string];
 type Kind<Value> = unknown extends Value
   ? 'unknown'
   : Value extends string
