@@ -22,7 +22,7 @@ import type { Preferences } from '../ground/preferences.ts';
 import { appState, onState } from '../ground/state.ts';
 import { showTheme } from '../ground/theme.ts';
 import { type BrowserList, createBrowserList } from '../pages/browser-list.ts';
-import { followBrowser } from '../pages/follow-browser.ts';
+import { followBrowser, stayOnPress } from '../pages/follow-browser.ts';
 import type { OpenedPages } from '../pages/open-saved-pages.ts';
 import { openPairing, updatePairing } from '../pages/pairing-dialog.ts';
 import { createSavedPagesApi, type SavedPagesApi } from '../pages/saved-pages-api.ts';
@@ -168,6 +168,8 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
   showRestartBanner();
   listen('open-updates', openUpdates);
   listen('open-repair', openRepair);
+  // The window that has only conversations stays as it is, whatever the browser shows.
+  if (surface !== 'inbox') stayOnPress();
   if (surface === 'main') {
     followBrowser(() => list?.showOpen());
     followFriends(draw);
