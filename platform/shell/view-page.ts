@@ -44,6 +44,9 @@ const HELD = [{ urlPattern: '*' }, { urlPattern: '*', resourceType: 'Document', 
 const isAddress = (title: string, url: string) =>
   [url, url.replace(/^https?:\/\/(?:www\.)?/, '')].some((text) => text === title || text === `${title}/`);
 
+/** The browser tells the "#…" of a request, and of a new page, beside the address. */
+const addressOf = ({ url, urlFragment = '' }: Message): string => url + urlFragment;
+
 export async function openSite(
   devtools: DevTools,
   documents: Documents,
@@ -133,8 +136,8 @@ export async function openSite(
       if (resourceType !== 'Document') may = !popups.has(frameId) && options.mayLoad(url);
       else if (!popups.has(frameId)) {
         if (mainFrame && redirect) {
-          heading = url;
-          emit({ kind: 'redirected', url });
+          heading = addressOf(request);
+          emit({ kind: 'redirected', url: heading });
         }
         may = options.mayNavigate({ url, mainFrame, redirect });
       }
@@ -213,7 +216,7 @@ export async function openSite(
     if (frame.id !== target || frame.url === 'about:blank') return;
     letsGo();
     isLeaving = false;
-    state = { ...state, url: frame.unreachableUrl ?? frame.url, empty: frame.unreachableUrl !== undefined };
+    state = { ...state, url: frame.unreachableUrl ?? addressOf(frame), empty: frame.unreachableUrl !== undefined };
     if (load) load.arrived = true;
     if (OTHER_PROGRAM.test(frame.unreachableUrl ?? '')) load?.reject(new Aborted());
     listener.renewed();
