@@ -3,7 +3,8 @@ import { checkedText, requestIn } from '../../shared/chat/checked-text.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import { isLayerId, isServerId } from '../../shared/server-ids.ts';
-import { UserError } from '../../shared/user-error.ts';
+import type { Text } from '../../shared/texts/sources.ts';
+import { NO_ANSWER, UserError } from '../../shared/user-error.ts';
 import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, textOr, unchecked } from '../windows/handlers.ts';
@@ -12,6 +13,7 @@ import type { MessageStore } from './message-store.ts';
 import type { ChatRooms } from './rooms.ts';
 
 const CONTACT_LENGTH = 12_000;
+const UNAVAILABLE = 'Diese Chatverbindung ist gerade nicht verfügbar.' satisfies Text;
 
 export interface MessageRequestParts {
   readonly config: AppSettings;
@@ -30,6 +32,14 @@ export function createMessageRequests(
 ): HandlersOf<'send-message' | 'send-community-message' | 'delete-message' | 'guest-contact' | 'participants'> {
   const { config, rooms, store, link } = parts;
   const isSilent = () => config.paused || config.chatDisabled;
+  /** Asks the chat server. What got no answer may be asked again: the connection comes back by itself. */
+  async function ask(message: object, unavailable: Text) {
+    if (!link.dispatch) throw new UserError(unavailable, link.connected ? {} : { status: NO_ANSWER });
+    return link.dispatch(message).catch((error) => {
+      if (!(error instanceof UserError) || error.status !== undefined) throw error;
+      throw UserError.of(error.message, { status: NO_ANSWER, cause: error });
+    });
+  }
   return {
     'send-message': unchecked((value) =>
       answer(async () => {
@@ -61,10 +71,9 @@ export function createMessageRequests(
         if (!isServerId(id) || !isLayerId(room) || !parts.isTracked(room)) {
           throw new UserError('Diese Nachricht ist nicht verfügbar.');
         }
-        if (!link.dispatch) throw new UserError('Die geschützte Chatverbindung ist gerade nicht verfügbar.');
         const wish = { type: 'message-delete', id, room };
         const isDeleted =
-          (await link.dispatch(wish)).deleted === true ||
+          (await ask(wish, 'Die geschützte Chatverbindung ist gerade nicht verfügbar.')).deleted === true ||
           // The answer to an earlier attempt may have been lost, and the message is gone already.
           store.isDeleted(room, id) ||
           // Somebody who chats as a guest now may have written it with their account.
@@ -77,11 +86,11 @@ export function createMessageRequests(
     ),
     'guest-contact': unchecked((value) =>
       answer(async () => {
-        if (isSilent() || !link.dispatch) throw new UserError('Diese Chatverbindung ist gerade nicht verfügbar.');
+        if (isSilent()) throw new UserError(UNAVAILABLE);
         if (!isRecord(value) || JSON.stringify(value).length > CONTACT_LENGTH)
           throw new UserError('Ungültige Anfrage.');
         // The type comes last: a page must not send another kind of message this way.
-        const reply = await link.dispatch({ ...value, type: 'guest-contact' });
+        const reply = await ask({ ...value, type: 'guest-contact' }, UNAVAILABLE);
         const peerData = fieldsOf(reply.peerData);
         const { items } = peerData;
         if (value.operation !== 'blocked' || !Array.isArray(items)) return { ...peerData, ok: true };

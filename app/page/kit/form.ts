@@ -8,17 +8,17 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { t } from '../texts.ts';
 import { type DialogContent, type OpenDialog, openDialog } from './dialog.ts';
-import { type Answer, createSending } from './sending.ts';
+import { type Answer, type Repeating, sendingIn } from './sending.ts';
 import { statusLine } from './status.ts';
 
 export interface OpenForm extends OpenDialog {
-  /** The form sends, and nobody can take that back. */
-  readonly busy: boolean;
+  /** The form sends, and has to stay: not any more once an attempt got no answer. */
+  readonly holds: boolean;
   /** Says something below the buttons, until the next sending. */
   say(text: string, tone?: 'bad'): void;
 }
 
-export interface FormContent extends Omit<DialogContent, 'body' | 'foot' | 'submit'> {
+export interface FormContent extends Omit<DialogContent, 'body' | 'foot' | 'submit'>, Repeating {
   /** The words of the main button. */
   readonly send: unknown;
   readonly danger?: boolean;
@@ -38,20 +38,18 @@ const entriesOf = (element: Element) => {
 };
 
 export function openForm(given: FormContent): OpenForm {
-  const { send, danger, fields, more, meanwhile = '', ready = () => true, submit, ...content } = given;
-  const sending = createSending({
-    element: () => form.element,
-    redraw: () => form.redraw(),
+  const { send, danger, fields, more, meanwhile = '', repeats, ready = () => true, submit, ...content } = given;
+  const sending = sendingIn(() => form, {
     send: (data) => submit(data, form),
     done: () => form.close(),
     meanwhile,
-    gone: () => form.signal.aborted,
+    repeats,
   });
   const asForm = (dialog: OpenDialog): OpenForm => ({
     ...dialog,
     say: sending.say,
-    get busy() {
-      return sending.busy;
+    get holds() {
+      return sending.holds;
     },
   });
   const form = asForm(
@@ -93,18 +91,16 @@ export function keepTyped({ element, signal }: OpenDialog): void {
   });
 }
 
-export interface Question extends Pick<FormContent, 'heading' | 'send' | 'submit'> {
+export interface Question extends Pick<FormContent, 'heading' | 'send' | 'submit' | 'repeats'> {
   readonly text: unknown;
 }
 
 /** The focus is on the way back: a key pressed too fast does no harm. */
-export function openConfirm({ heading, text, send, submit }: Question): OpenForm {
+export function openConfirm({ text, ...content }: Question): OpenForm {
   let form: OpenForm | undefined;
-  const stays = () => form?.busy === true;
+  const stays = () => form?.holds === true;
   form = openForm({
-    heading,
-    send,
-    submit,
+    ...content,
     stays,
     danger: true,
     className: 'question',

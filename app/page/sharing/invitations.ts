@@ -111,17 +111,16 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
     dialog.redraw();
   };
 
-  const send = (invitation: Invitation) =>
-    sending.run(async () => {
-      sending.say(t('Einladungen werden übergeben …'));
-      rememberInvitation(invitation.requestId);
-      const answer = await parts.send(invitation);
-      if (!answer.ok) return answer;
-      delete dialog.element.dataset.explicitClose;
-      step = 'sent';
-      sending.say(t('Fertig. Du kannst dieses Fenster schließen.'));
-      return answer;
-    });
+  async function hand(invitation: Invitation): Promise<Answer> {
+    sending.say(t('Einladungen werden übergeben …'));
+    rememberInvitation(invitation.requestId);
+    const answer = await parts.send(invitation);
+    if (!answer.ok) return answer;
+    delete dialog.element.dataset.explicitClose;
+    step = 'sent';
+    sending.say(t('Fertig. Du kannst dieses Fenster schließen.'));
+    return answer;
+  }
 
   function submit(event: SubmitEvent): void {
     if (step === 'write') {
@@ -132,7 +131,10 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
       }
       toWrong(recipients());
       sending.say(t('Bitte 1 bis 250 gültige E-Mail-Adressen eingeben.'), 'bad');
-    } else if (step === 'review' && reviewed) void send(reviewed);
+    } else if (step === 'review' && reviewed) {
+      const invitation = reviewed;
+      void sending.run(() => hand(invitation), { repeats: true });
+    }
     event.preventDefault();
   }
 
@@ -219,7 +221,7 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
   };
 
   function foot({ close }: OpenDialog): TemplateResult {
-    const out = html`<button type="button" class="btn quiet out" ?disabled=${sending.busy} @click=${close}>${t('Schließen')}</button>`;
+    const out = html`<button type="button" class="btn quiet out" ?disabled=${sending.holds} @click=${close}>${t('Schließen')}</button>`;
     if (!authenticated) {
       return html`<button type="button" class="btn main" @click=${signIn}>${t('Anmelden / Konto erstellen')}</button>${out}`;
     }
@@ -240,13 +242,13 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
     label: t('Freunde einladen'),
     className: 'share invite',
     submit,
-    stays: () => sending.busy,
+    stays: () => sending.holds,
     body: () =>
       html`${options}${authenticated ? html`${step === 'sent' ? nothing : writing()}${step === 'review' && reviewed ? preview(reviewed) : nothing}${step === 'sent' ? sent() : nothing}` : guest()}`,
     foot,
   });
   // Anyone who leaves while an invitation is sent would not learn whether it was.
-  const stay = (event: Event) => sending.busy && event.preventDefault();
+  const stay = (event: Event) => sending.holds && event.preventDefault();
   dialog.element.addEventListener('cancel', stay, { signal: dialog.signal });
   if (authenticated) keepTyped(dialog);
   return dialog;

@@ -14,6 +14,7 @@ import type { Reply } from '../../../shared/requests.ts';
 import type { ChatMode } from '../../../shared/workspace/workspace-requests.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import { appState } from '../ground/state.ts';
 
 interface Choice {
@@ -25,8 +26,10 @@ interface Choice {
   holds?(): Promise<string | undefined>;
 }
 
-const setPreference = (key: keyof LayerPreferences, value: string) =>
-  request('layer-request', { action: 'prefs', prefs: { [key]: value === 'yes' } });
+async function setPreference(key: keyof LayerPreferences, value: string): Promise<Reply> {
+  await pressOnce(`preference ${key}`, () => askServer('prefs', { prefs: { [key]: value === 'yes' } }));
+  return { ok: true };
+}
 
 function chats({ account, chatDisabled, chatIdentity }: AppState): Choice {
   return {

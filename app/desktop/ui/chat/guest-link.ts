@@ -7,21 +7,28 @@ import { person } from '../../../page/kit/person.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { blockPeer, contact, tellBlocked } from '../faces/block-list.ts';
 import { cardContent } from '../faces/card-content.ts';
+import { closeForOthers } from '../ground/close-for-others.ts';
 import { openProfile } from '../ground/dialogues.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import { appState } from '../ground/state.ts';
+
+const unblock = (peer: string) => pressOnce(`block ${peer}`, () => blockPeer(peer, false));
 
 /** Asks before somebody is blocked, because all their messages leave the page at once. */
 const askToBlock = (peer: string, name: string) =>
-  openConfirm({
-    heading: t('{name} blockieren?', { name }),
-    text: t('Du siehst dann in keinem Chat mehr, was {name} schreibt.', { name }),
-    send: t('Blockieren'),
-    async submit() {
-      await blockPeer(peer, true);
-      tellBlocked(name, () => blockPeer(peer, false));
-      return { ok: true };
-    },
-  });
+  closeForOthers(
+    openConfirm({
+      heading: t('{name} blockieren?', { name }),
+      text: t('Du siehst dann in keinem Chat mehr, was {name} schreibt.', { name }),
+      send: t('Blockieren'),
+      repeats: true,
+      async submit() {
+        await blockPeer(peer, true);
+        tellBlocked(name, () => unblock(peer));
+        return { ok: true };
+      },
+    }),
+  );
 
 async function fill(card: NameCard, peer: string, name: string, isSelf: (peer: string) => boolean): Promise<void> {
   const show = cardContent(card, person({ name, guest: peer }, 'l'), name);
@@ -31,7 +38,7 @@ async function fill(card: NameCard, peer: string, name: string, isSelf: (peer: s
     const info = await contact({ operation: 'info', peer });
     const guest = peer.startsWith('g:') ? t('Gast · kein öffentliches Kontoprofil') : t('Tivora-Mitglied');
     const status = info.guestState === 'inactive' && info.guestStatus ? tAny(String(info.guestStatus)) : guest;
-    const allow = { label: t('Blockierung aufheben'), sign: 'block', run: () => blockPeer(peer, false) };
+    const allow = { label: t('Blockierung aufheben'), sign: 'block', run: () => unblock(peer) };
     const ask = () => {
       // The card closes first, so that the focus goes back to the name.
       card.close();

@@ -15,7 +15,7 @@ import type { Participant, ParticipantList, ProfileFact } from '../../../shared/
 import { face } from '../faces/avatars.ts';
 import { factWords } from '../faces/fact-words.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
-import { openPrivateTalk } from '../faces/private-talk.ts';
+import { wayToTalk } from '../faces/private-talk.ts';
 import { befriend, whenRelationsChange } from '../faces/relations.ts';
 import { done } from '../ground/asking.ts';
 import { request } from '../ground/bridge.ts';
@@ -104,17 +104,12 @@ export async function openParticipants(room: string): Promise<void> {
   let problem = '';
 
   const sending = sendingIn(() => dialog);
-  const act = (work: () => Promise<unknown>) =>
-    void sending.run(async () => {
-      await work();
-      return { ok: true };
-    });
   const acts: Acts = {
     get busy() {
       return sending.busy;
     },
-    befriend: (user) => act(() => befriend(user, 'request')),
-    write: (username) => act(() => openPrivateTalk(username)),
+    befriend: (user) => void sending.run(() => befriend(user, 'request').then(() => ({ ok: true })), { repeats: true }),
+    write: (username) => void sending.run(wayToTalk(username), { repeats: true }),
   };
   const load = () => news.refresh();
 

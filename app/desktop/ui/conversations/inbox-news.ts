@@ -10,6 +10,7 @@ import { isOfPeople, kindOf, labelOf } from '../../../shared/notices/notificatio
 import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { openProfile } from '../ground/dialogues.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { openElsewhere } from '../layers/found-rows.ts';
 import { createNotificationList } from '../layers/notification-list.ts';
@@ -31,7 +32,7 @@ export function createInboxNews(parts: {
     const { leadsTo } = kindOf(notification);
     const waits = stillWaiting();
     try {
-      await askServer('notification-read', { id });
+      if (!(await pressOnce(`notification ${id}`, () => askServer('notification-read', { id })))) return;
       if (!waits()) return void news.list.refresh();
       switch (leadsTo) {
         case 'actor':

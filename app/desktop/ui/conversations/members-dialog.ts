@@ -45,6 +45,7 @@ export function openMembers({
           'Der bisherige Verlauf bleibt für die übrigen Mitglieder erhalten.',
         )}`,
         send: t('Bestätigen'),
+        repeats: true,
         submit: () => act({ operation: 'remove', username }),
       }),
     );
@@ -54,6 +55,7 @@ export function openMembers({
         heading: t('Gruppenleitung übertragen?'),
         text: html`${memberName({ user }, username)}${t('Diese Person kann anschließend die Gruppe verwalten.')}`,
         send: t('Bestätigen'),
+        repeats: true,
         submit: () => act({ operation: 'transfer', username }),
       }),
     );
@@ -63,6 +65,7 @@ export function openMembers({
         heading: t('Gruppe verlassen?'),
         text: t('Danach hast du keinen Zugriff mehr. Der Verlauf bleibt für die anderen Mitglieder erhalten.'),
         send: t('Bestätigen'),
+        repeats: true,
         submit: () =>
           act({ operation: 'leave' }, left).catch((error: unknown) => {
             // The answer to the first press was lost: they have left.
@@ -77,6 +80,7 @@ export function openMembers({
     const form = openForm({
       heading: t('Zur Gruppe einladen'),
       send: t('Einladen'),
+      repeats: true,
       fields: () => html`<label class="field"><span>${t('Benutzername')}</span>
         <input class="input" name="username" required maxlength="24"></label>`,
       async submit(data) {
@@ -99,6 +103,7 @@ export function openMembers({
       openForm({
         heading: t('Gruppenname'),
         send: t('Speichern'),
+        repeats: true,
         fields: () => html`<label class="field"><span>${t('Name')}</span>
         <input class="input" name="name" dir="auto" required maxlength="100" value=${name}></label>`,
         submit: (data) => act({ operation: 'rename', name: String(data.get('name')) }),

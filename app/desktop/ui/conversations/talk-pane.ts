@@ -18,6 +18,7 @@ import { markedMember, nameLink } from '../faces/name-link.ts';
 import { presenceIn } from '../faces/presence.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { openMembers } from '../ground/dialogues.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
 import { appState } from '../ground/state.ts';
@@ -105,8 +106,10 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
   }
 
   async function mute(value: boolean): Promise<void> {
+    const conversation = talk.id;
+    const ask = () => askServer('conversation-manage', { conversation, operation: 'mute', value });
     try {
-      await askServer('conversation-manage', { conversation: talk.id, operation: 'mute', value });
+      if (!(await pressOnce(`mute ${conversation}`, ask))) return;
       await talk.refresh();
       changed();
     } catch (error) {

@@ -27,8 +27,9 @@ export interface BlockList {
 
 export async function contact(value: Readonly<Record<string, unknown>>): Promise<Readonly<Record<string, unknown>>> {
   const reply = await request('guest-contact', value).catch(() => undefined);
-  if (!reply?.ok) throw UserError.of(tAny(reply?.error || t('Kontakt momentan nicht erreichbar.')));
-  return reply;
+  if (reply?.ok) return reply;
+  const { error, status } = reply ?? {};
+  throw UserError.of(tAny(error || t('Kontakt momentan nicht erreichbar.')), status === undefined ? {} : { status });
 }
 
 /** Chats and accounts have one list, which can change in many places: each view with a copy hears of it. */

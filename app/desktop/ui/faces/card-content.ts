@@ -2,7 +2,7 @@
 //   const show = cardContent(card, person({ … }, 'l'), name);
 //   show({ status: t('Profil wird geladen …') });   show({ status, entries })   changes what it names
 import { html } from 'lit-html';
-import { failureText } from '../../../page/kit/failure.ts';
+import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import type { NameCard } from '../../../page/kit/name-card.ts';
 import { type MenuEntries, type MenuEntry, menuRows } from '../../../page/kit/options-menu.ts';
 
@@ -27,6 +27,8 @@ export function cardContent(card: NameCard, face: unknown, name: string): (chang
       await run();
       card.close();
     } catch (error) {
+      // Whoever has closed the card believes it done.
+      if (card.signal.aborted) return tellFailure(error);
       busy = false;
       show({ status: failureText(error) });
     }

@@ -10,6 +10,7 @@ import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import type { PersonBadges } from '../../../shared/membership/badges.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
 import { openProfile } from '../ground/dialogues.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import { appState } from '../ground/state.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
@@ -17,14 +18,17 @@ import { askPeople, canonicalTarget } from './ask-people.ts';
 import { badges, face, named } from './avatars.ts';
 import { blockPeer, contact, tellBlocked } from './block-list.ts';
 import { cardContent } from './card-content.ts';
-import { openPrivateTalk } from './private-talk.ts';
+import { wayToTalk } from './private-talk.ts';
 import { blockMember } from './relations.ts';
 
 /** A guest has a list of their own, which the chat keeps. */
 async function block({ id, username }: OpenProfile, name: string): Promise<void> {
-  const set = (value: boolean) => (appState()?.account ? blockMember(username, value) : blockPeer(`u:${id}`, value));
-  await set(true);
-  tellBlocked(name, () => set(false));
+  const set = (value: boolean) =>
+    pressOnce(`block ${id}`, async () => {
+      await (appState()?.account ? blockMember(username, value) : blockPeer(`u:${id}`, value));
+      return value;
+    });
+  if (await set(true)) tellBlocked(name, () => set(false));
 }
 
 /** Asks the chat, as no profile tells of a guest's own list. */
@@ -60,9 +64,14 @@ export const cardOf = (target: AvatarTarget, label: string) =>
       const { id, fields, username, mine, canMessage } = profile;
       const name = fields.displayName || username;
       const place = [fields.city, countryLabel(fields.country ?? '')].filter(Boolean).join(' · ');
-      const write = { label: t('Private Nachricht'), sign: 'chat', run: () => openPrivateTalk(username) };
+      const write = {
+        label: t('Private Nachricht'),
+        sign: 'chat',
+        run: () => pressOnce(`talk ${username}`, wayToTalk(username)),
+      };
       const refuse = { label: t('Blockieren'), sign: 'block', danger: true, run: () => block(profile, name) };
-      const allow = { label: t('Blockierung aufheben'), sign: 'block', run: () => blockPeer(`u:${id}`, false) };
+      const unblock = () => pressOnce(`block ${id}`, () => blockPeer(`u:${id}`, false));
+      const allow = { label: t('Blockierung aufheben'), sign: 'block', run: unblock };
       const last = (await isBlockedByGuest(id)) ? allow : refuse;
       const others = [...(appState()?.account && canMessage ? [write] : []), 'line' as const, last];
       const menu = contentMenu({ kind: 'user', id, public: true, canReport: !mine });

@@ -5,12 +5,19 @@ import { closeDialogsBehind } from '../ground/close-dialogs-behind.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { askPeople } from './ask-people.ts';
 
-/** Opens the one private conversation with a member, old or new, unless the user has moved on meanwhile. */
-export async function openPrivateTalk(username: string): Promise<void> {
+/**
+ * To be called at a press. Gives what opens the one private conversation with a member, old or new, unless the user has
+ * moved on since that press. It may run again.
+ */
+export function wayToTalk(username: string): () => Promise<{ readonly ok: true }> {
   const [waits, leave] = [stillWaiting(), closeDialogsBehind()];
-  const { id } = await askPeople('conversation-create', { type: 'dm', username });
-  if (!waits()) return;
-  const reply = await request('open-inbox', id);
-  if (!reply.ok) throw UserError.of(tAny(reply.error || t('Bitte erneut versuchen.')));
-  leave();
+  return async () => {
+    const { id } = await askPeople('conversation-create', { type: 'dm', username });
+    if (waits()) {
+      const reply = await request('open-inbox', id);
+      if (!reply.ok) throw UserError.of(tAny(reply.error || t('Bitte erneut versuchen.')));
+      leave();
+    }
+    return { ok: true };
+  };
 }

@@ -9,6 +9,7 @@ import type { Text } from '../../../shared/texts/sources.ts';
 import { shownName } from '../chat/guests.ts';
 import { blockMember, unblockGuest } from '../faces/relations.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import { appState } from '../ground/state.ts';
 import { sayWhy } from '../writing/bookmarks.ts';
 import { staysHere } from './arrangement.ts';
@@ -59,7 +60,9 @@ export function createAccountSettings(
   };
   const choose = (key: string) => (value: boolean) =>
     act(async () => {
-      const { prefs: stored } = await askServer('prefs', { prefs: { [key]: value } });
+      const ask = () => askServer('prefs', { prefs: { [key]: value } });
+      const { prefs: stored } = (await pressOnce(`preference ${key}`, ask)) ?? {};
+      if (!stored) return;
       // Answers to several changes come in any order.
       prefs = { ...stored, ...prefs, [key]: stored[key as keyof LayerPreferences] };
       context.say(t('Einstellung gespeichert.'));
@@ -71,8 +74,8 @@ export function createAccountSettings(
     return html`<li><label class="check"><input type="checkbox" .checked=${on}
       @change=${(event: Event) => ticks.turn(key, event, choose(key))}><span>${tAny(name)}</span></label></li>`;
   };
-  const user = ({ name, unblock }: Blocked) =>
-    html`<button type="button" class="btn line small" @click=${() => act(() => unblock().then(load))}>${t('{user} · Blockierung aufheben', { user: name })}</button>`;
+  const user = ({ id, name, unblock }: Blocked) =>
+    html`<button type="button" class="btn line small" @click=${() => act(() => pressOnce(`block ${id}`, unblock).then(load))}>${t('{user} · Blockierung aufheben', { user: name })}</button>`;
 
   return () =>
     prefs && blocked

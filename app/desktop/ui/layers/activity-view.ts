@@ -7,6 +7,7 @@ import type { ActivityNotification } from '../../../shared/layers/layer-actions.
 import { isOfLayers, kindOf, labelOf } from '../../../shared/notices/notification-kinds.ts';
 import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import { appState, onState } from '../ground/state.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { sayWhy } from '../writing/bookmarks.ts';
@@ -19,8 +20,9 @@ export function openActivity(context: ViewContext): View {
   const { layer, signal, redraw, navigate } = context;
   async function open(notification: ActivityNotification): Promise<void> {
     const waits = stillWaiting();
+    const { id } = notification;
     try {
-      await askServer('notification-read', { id: notification.id });
+      if (!(await pressOnce(`notification ${id}`, () => askServer('notification-read', { id })))) return;
     } catch (error) {
       if (!signal.aborted) sayWhy(context, error);
       return;

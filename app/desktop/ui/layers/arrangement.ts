@@ -10,6 +10,7 @@ import { createSerialQueue } from '../../../shared/serial-queue.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import { appState } from '../ground/state.ts';
 
 const PREFERENCE = 'layer-layouts';
@@ -108,7 +109,8 @@ export function createArrangement(
       const change = { to };
       pending.add(change);
       redraw();
-      return inTurn(() => save(change).finally(() => pending.delete(change) && redraw()));
+      const deliver = () => pressOnce(`layout ${layer.id}`, () => save(change));
+      return inTurn(() => deliver().finally(() => pending.delete(change) && redraw()));
     },
   };
 }

@@ -6,6 +6,7 @@ import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isOfLayers } from '../../../shared/notices/notification-kinds.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { openElsewhere } from './found-rows.ts';
 
@@ -19,7 +20,8 @@ async function openLatest(): Promise<void> {
       const latest = page.items.find((notification) => isOfLayers(notification) && !notification.seen);
       if (latest) {
         await openElsewhere({ ...latest, id: latest.content });
-        return void (await askServer('notification-read', { id: latest.id }));
+        const { id } = latest;
+        return void (await pressOnce(`notification ${id}`, () => askServer('notification-read', { id })));
       }
       offset += page.items.length;
       more = page.more && page.items.length > 0;

@@ -4,6 +4,7 @@
 import { createPagedList, type Page, type PagedList, type PagedListOptions } from '../../../page/kit/paged-list.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { pressOnce } from '../ground/press-once.ts';
 
 /** Loads one side's notifications, page by page. A look for news at the top leaves readers further down alone. */
 export function ownPages(
@@ -40,19 +41,22 @@ export function createNotificationList(
   let marking = false;
   const list = createPagedList<ActivityNotification>({ ...options, load: ownPages(isOwn), key: ({ id }) => id });
 
+  async function readAll(): Promise<void> {
+    for (let offset = 0, more = true; more && !signal.aborted; ) {
+      const page = await askServer('notifications', { offset });
+      for (const notification of page.items.filter((each) => isOwn(each) && !each.seen)) {
+        await askServer('notification-read', { id: notification.id });
+      }
+      offset += page.items.length;
+      more = page.more && page.items.length > 0;
+    }
+  }
   async function markAll(): Promise<void> {
     if (marking) return;
     marking = true;
     redraw();
     try {
-      for (let offset = 0, more = true; more && !signal.aborted; ) {
-        const page = await askServer('notifications', { offset });
-        for (const notification of page.items.filter((each) => isOwn(each) && !each.seen)) {
-          await askServer('notification-read', { id: notification.id });
-        }
-        offset += page.items.length;
-        more = page.more && page.items.length > 0;
-      }
+      await pressOnce('all notifications', readAll);
     } catch (error) {
       if (!signal.aborted) failed(error);
     }

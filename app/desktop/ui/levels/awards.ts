@@ -65,6 +65,7 @@ export async function openAwards(changed = () => {}): Promise<string> {
   let problem = '';
 
   const sending = sendingIn(() => dialog, {
+    repeats: true,
     async send(data) {
       const choices: Choices = {
         title: Number(data.get('title')),

@@ -52,6 +52,7 @@ export async function openCollections(): Promise<void> {
     intro: () =>
       html`<p class="note">${t('Nur für dich: Ordne gespeicherte Favoriten in Sammlungen. Ein Favorit kann in mehreren Sammlungen liegen.')}</p>`,
     send: t('Sammlungen speichern'),
+    repeats: true,
     fields: () => shown.map((stored, index) => collection(index, stored, items)),
     async submit(data) {
       const all = places.map((index) => ({

@@ -54,6 +54,7 @@ export async function openShowcase(changed: () => void): Promise<void> {
     intro: () =>
       html`<p class="note">${t('Empfiehl Webseiten und Lieblingsinhalte mit deinen eigenen Worten. Leere Plätze bleiben unsichtbar. Prüfe vor dem Teilen, dass die Adresse keine privaten Zugangsdaten enthält.')}</p>`,
     send: t('Schaufenster speichern'),
+    repeats: true,
     fields: () => shown.map((stored, index) => place(index, stored)),
     async submit(data) {
       const text = (name: string, index: number) => String(data.get(`${name}-${index}`) ?? '');

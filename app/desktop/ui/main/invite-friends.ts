@@ -1,4 +1,5 @@
 import { openAccount } from '../account/account-dialog.ts';
+import { done } from '../ground/asking.ts';
 import { request } from '../ground/bridge.ts';
 import { TivoraInvitations } from '../sharing/invitations.ts';
 
@@ -6,6 +7,6 @@ export const inviteFriends = (authenticated: boolean) =>
   TivoraInvitations.open({
     authenticated,
     login: () => openAccount('register'),
-    send: (invitation) => request('invite', invitation),
+    send: (invitation) => done(request('invite', invitation)),
     status: (asked) => request('invite', { ...asked, status: true }),
   });

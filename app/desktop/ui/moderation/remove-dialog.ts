@@ -18,6 +18,7 @@ export function openRemoval(kind: ModerationKind, item: RemovableItem, done?: ()
       'Diese Aktion lässt sich nicht rückgängig machen. Zugehörige Dateien und Kommentare werden beim Löschen eines Beitrags ebenfalls entfernt.',
     )}`,
     send: t('Für alle löschen'),
+    repeats: true,
     async submit() {
       await askServer('moderation-delete', { kind, id });
       invalidate();

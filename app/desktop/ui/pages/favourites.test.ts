@@ -28,6 +28,7 @@ function open(stored: AccountFavorite[]) {
         const items = [...stored];
         return new Promise((done) => waiting.push(() => done({ items } as never)));
       },
+      pressOnce: (_, send) => send(),
       requireAccount: () => true,
       openPage: async () => {},
       announce() {},

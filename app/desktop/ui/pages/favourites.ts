@@ -34,6 +34,8 @@ type FavouriteAction = 'favorites' | 'favorite-set';
 export interface FavouritesParts {
   state(): AppState | undefined;
   ask<Name extends FavouriteAction>(action: Name, fields: PagesActions[Name]['in']): Promise<PagesActions[Name]['out']>;
+  /** Asks until there is an answer. Gives nothing if another press at this favourite has taken its place. */
+  pressOnce<Sent>(thing: string, send: () => Promise<Sent>): Promise<Sent | undefined>;
   /** A guest is asked to sign in. */
   requireAccount(): boolean;
   openPage(page: { readonly url: string; readonly title: string }): Promise<unknown>;
@@ -171,11 +173,12 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
       forget();
       const before = current();
       const { kind, url, title } = favorite;
-      const reply = await parts.ask('favorite-set', { kind, url, title, value });
+      const ask = () => parts.ask('favorite-set', { kind, url, title, value });
+      const reply = await parts.pressOnce(`favourite ${favouriteKey(favorite)}`, ask);
       // Somebody may have read them meanwhile.
       forget();
-      if (current() === before) parts.announceChange({ owner: before, favorite: { kind, url, title }, value });
-      return reply;
+      if (reply && current() === before) parts.announceChange({ owner: before, favorite: { kind, url, title }, value });
+      return reply ?? {};
     },
 
     async favoriteFromTab({ url = '', title = '' }) {

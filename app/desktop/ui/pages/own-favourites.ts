@@ -1,6 +1,7 @@
 // The account's favourites, for whatever stands on this page.
 
 import { askServer } from '../ground/ask-server.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState } from '../ground/state.ts';
@@ -38,6 +39,7 @@ export function hearOtherWindows(): void {
 export const favourites = createFavourites({
   state: appState,
   ask: askServer,
+  pressOnce,
   requireAccount,
   openPage: (page) => requestOrTell('open-page', page),
   announce: (event) => void window.dispatchEvent(new Event(event)),

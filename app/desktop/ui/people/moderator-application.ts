@@ -38,6 +38,7 @@ export async function openModeratorApplication(): Promise<void> {
 
   const sending = sendingIn(() => dialog, {
     meanwhile: t('Deine Bewerbung wird gesendet …'),
+    repeats: true,
     async send(data) {
       const motivation = String(data.get('motivation')).trim();
       if (!isMotivation(motivation)) return { ok: false, error: t('Bitte schreibe 20 bis 2.000 Zeichen.') };

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { createSending } from '../../../page/kit/sending.ts';
+import { sendingIn } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { live } from '../../../page/live.ts';
 import { t } from '../../../page/texts.ts';
@@ -13,7 +13,7 @@ import { askPeople } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { whereabouts } from '../faces/presence.ts';
-import { openPrivateTalk } from '../faces/private-talk.ts';
+import { wayToTalk } from '../faces/private-talk.ts';
 import { whenRelationsChange } from '../faces/relations.ts';
 import { openFriends } from '../ground/dialogues.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
@@ -81,16 +81,8 @@ async function goTo({ place, url, title }: OnlineFriend['activity'][number]): Pr
 }
 
 function openOnline(): void {
-  const sending = createSending({
-    element: () => opened.element,
-    redraw: () => opened.redraw(),
-    gone: () => opened.signal.aborted,
-  });
-  const write = (username: string) =>
-    sending.run(async () => {
-      await openPrivateTalk(username);
-      return { ok: true };
-    });
+  const sending = sendingIn(() => opened);
+  const write = (username: string) => sending.run(wayToTalk(username), { repeats: true });
   const places = { layer: t('Second Layer'), chat: t('Chat'), website: t('Webseite') };
   function row(friend: OnlineFriend): TemplateResult {
     const { id, username, presence, activity } = friend;

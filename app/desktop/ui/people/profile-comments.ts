@@ -85,12 +85,12 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   const sending = createSending({
     element: () => dialog?.element as HTMLDialogElement,
     redraw,
-    gone: () => ended.signal.aborted,
+    end: () => ended.signal,
+    repeats: true,
     writesOn: true,
-    async send(data) {
+    async send(data, wish) {
       const body = String(data.get('body'));
       if (!body.trim()) return { ok: false, error: t('Schreibe zuerst einen Text.') };
-      const wish = wishForCursor();
       const asModerator = saysAsModerator(data);
       const { id } = await sendOnce(`profile-comment:${post}`, body, requestId, (requestId) =>
         askPeople('profile-comment', { post, body, asModerator, requestId }),
@@ -125,6 +125,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     const form = openForm({
       heading: t('Kommentar bearbeiten'),
       send: t('Speichern'),
+      repeats: true,
       fields: () => html`<label class="field"><span>${t('Dein Kommentar')}</span>
         <textarea class="input" name="body" rows="4" dir="auto" required maxlength=${PROFILE_COMMENT_LENGTH} .defaultValue=${body}></textarea></label>`,
       async submit(data) {

@@ -54,10 +54,13 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
   }
   const refresh = () => void load().catch((error) => sending.say(failureText(error), 'bad'));
   const unblock = ({ username }: BlockedProfile) =>
-    sending.run(async () => {
-      await blockMember(username, false);
-      return reload();
-    });
+    sending.run(
+      async () => {
+        await blockMember(username, false);
+        return reload();
+      },
+      { repeats: true },
+    );
   const unavailable = (
     blocked: BlockedProfile,
   ) => html`<div class="view-state unavailable"><p>${t('Dieses Profil ist nicht verfügbar.')}</p>

@@ -189,6 +189,7 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
       html`<p class="note">${t('Dein Anzeigename ist öffentlich. Für jede weitere Angabe entscheidest du, wer sie sehen darf. Die Anmeldungs-E-Mail bleibt mit deinem Konto verknüpft. Zusätzliche Kontaktadressen ändern deine Anmeldung nicht. Deine private Anschrift verwaltest du unter Konto.')}</p>`,
     className: 'profile-edit',
     send: t('Profil speichern'),
+    repeats: true,
     fields: () => html`${pictures.draw(face({ user: id }, username))}
       <div class="fields">${displayName(settings.displayNameMode || 'legacy', profile.organization !== undefined)}${PROFILE_FIELDS.map((field) => detail(field, shownSettings))}${contacts.draw()}</div>
       ${rights(settings)}`,

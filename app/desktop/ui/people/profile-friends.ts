@@ -12,13 +12,15 @@ import { t } from '../../../page/texts.ts';
 import { NAME_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import type { Friendship, FriendshipOperation } from '../../../shared/people/people-actions.ts';
 import { createSerialQueue } from '../../../shared/serial-queue.ts';
+import { isUnanswered } from '../../../shared/user-error.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
-import { openPrivateTalk } from '../faces/private-talk.ts';
+import { wayToTalk } from '../faces/private-talk.ts';
 import { befriend, whenRelationsChange } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { openProfile } from '../ground/dialogues.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState, onState } from '../ground/state.ts';
 
@@ -29,7 +31,10 @@ const firstClickOnly = ignoreDoubleClicks('button');
 const keyOf = ({ id, relationship }: Friendship) => `${relationship} ${id}`;
 
 /** A refusal that is about somebody in the list, and not about the name in the field above. */
-const refused = (error: unknown) => ({ ok: false, error: failureText(error), field: null });
+function refused(error: unknown) {
+  if (isUnanswered(error)) throw error;
+  return { ok: false, error: failureText(error), field: null };
+}
 
 const statusOf = (relationship: Friendship['relationship']) =>
   ({
@@ -59,7 +64,7 @@ export function openFriends(): void {
   const sending = createSending({
     element: () => dialog?.element as HTMLDialogElement,
     redraw,
-    gone: () => ended.signal.aborted,
+    end: () => ended.signal,
   });
 
   const leaving = createLeavingRows(redraw);
@@ -73,7 +78,7 @@ export function openFriends(): void {
     await leaving
       .remove(keyOf(friend), () =>
         inTurn(async () => {
-          await befriend(friend.id, operation);
+          await pressOnce(`friendship ${friend.id}`, () => befriend(friend.id, operation));
           // Whoever was answered stands elsewhere in the list now, maybe far down.
           if (!(await list.refresh())) await list.reload();
         }),
@@ -91,7 +96,10 @@ export function openFriends(): void {
   function row(friend: Friendship): TemplateResult {
     const { id, username, relationship } = friend;
     const member = markedMember(id, friend);
-    const write = () => sending.run(() => openPrivateTalk(username).then(() => ({ ok: true }), refused));
+    const write = () => {
+      const talk = wayToTalk(username);
+      return sending.run(() => talk().catch(refused), { repeats: true });
+    };
     const button = (look: string, words: string, operation: FriendshipOperation) =>
       html`<button type="button" class="btn small ${look}" @click=${() => answer(friend, operation)}>${words}</button>`;
     const acts = {

@@ -14,11 +14,12 @@ import { locale, t } from '../../../page/texts.ts';
 import { timeText } from '../../../shared/formats.ts';
 import type { FriendshipOperation } from '../../../shared/people/people-actions.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
+import { isUnanswered } from '../../../shared/user-error.ts';
 import { openAccountSecurity } from '../account/account-security.ts';
 import { askOwnProfile } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';
 import { mayWrite } from '../faces/may-write.ts';
-import { openPrivateTalk } from '../faces/private-talk.ts';
+import { wayToTalk } from '../faces/private-talk.ts';
 import { befriend, blockMember } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { openAwards, openFriends, openUsage, showFavourites } from '../ground/dialogues.ts';
@@ -49,7 +50,7 @@ export interface PersonParts {
 }
 
 /** Asks a question that closes when another account signs in. */
-const ask = (question: Question) => closeWithAccount(openConfirm(question));
+const ask = (question: Question) => closeWithAccount(openConfirm({ ...question, repeats: true }));
 
 /** After a request for friendship, the button that withdraws it comes up there: a double click must not press both. */
 const firstClickOnly = ignoreDoubleClicks('button');
@@ -103,17 +104,19 @@ function friendship(
 ): TemplateResult | typeof nothing {
   const first = canMessage ? 'line' : 'main';
   const change = (operation: FriendshipOperation) => async () => {
-    // After a refusal, too, the profile is loaded anew: the other one may have been quicker.
     try {
       await befriend(id, operation);
-    } finally {
-      await parts.reload();
+    } catch (error) {
+      // The other one may have been quicker, and the profile has to show that.
+      if (!isUnanswered(error)) await parts.reload();
+      throw error;
     }
+    await parts.reload();
     return { ok: true };
   };
   const button = (look: string, words: string, operation: FriendshipOperation) =>
     html`<button type="button" class="btn ${look} big" aria-disabled=${parts.sending.busy}
-      @click=${() => parts.sending.run(change(operation))}>${words}</button>`;
+      @click=${() => parts.sending.run(change(operation), { repeats: true })}>${words}</button>`;
   const part = () =>
     ask({
       heading: t('Freundschaft beenden?'),
@@ -147,11 +150,7 @@ function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult
         return { ok: true };
       },
     });
-  const write = () =>
-    parts.sending.run(async () => {
-      await openPrivateTalk(profile.username);
-      return { ok: true };
-    });
+  const write = () => parts.sending.run(wayToTalk(profile.username), { repeats: true });
   return html`<div class="acts" @click=${firstClickOnly}>${
     profile.canMessage
       ? html`<button type="button" class="btn main big" aria-disabled=${parts.sending.busy} @click=${write}>${t('Private Nachricht')}</button>`

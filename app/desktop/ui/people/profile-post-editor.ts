@@ -95,6 +95,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
     heading: post ? t('Beitrag bearbeiten') : t('Auf deinem Profil teilen'),
     className: 'profile-write',
     send: post ? t('Änderungen speichern') : t('Veröffentlichen'),
+    repeats: true,
     fields: () => html`<label class="field"><span>${t('Deine Gedanken')}</span>
         <textarea class="input" name="body" rows="6" dir="auto" maxlength=${POST_LENGTH} .defaultValue=${post?.body ?? ''}></textarea></label>
       <div class="field"><span>${t('Wer darf den Beitrag sehen?')}</span>${audienceField({

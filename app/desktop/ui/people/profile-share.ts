@@ -19,6 +19,7 @@ export function openTimelineShare(kind: ShareKind, target: string): void {
   const form = openForm({
     heading: t('In deiner Chronik teilen'),
     send: t('Jetzt teilen'),
+    repeats: true,
     fields: () => html`<label class="field"><span>${t('Dein Kommentar (freiwillig)')}</span>
         <textarea class="input" name="body" rows="4" dir="auto" maxlength=${POST_LENGTH} placeholder=${t('Deine Gedanken dazu …')}></textarea></label>
       <div class="field"><span>${t('Sichtbarkeit')}</span>${audienceField({ name: 'audience', label: t('Sichtbarkeit'), value: 'public', wide: true })}</div>

@@ -21,6 +21,7 @@ export async function openReleaseMail(): Promise<void> {
   let problem = '';
 
   const sending = sendingIn(() => dialog, {
+    repeats: true,
     async send(data) {
       const choice = { enabled: data.has('enabled') };
       const { enabled: chosen } = ownChanges(choice, versions);

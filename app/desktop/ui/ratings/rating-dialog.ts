@@ -135,6 +135,7 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
       }`,
     send: t('Bewertung speichern'),
     meanwhile: t('Wird gespeichert …'),
+    repeats: true,
     fields() {
       if (!loaded) return problem ? failed(problem, retry.now) : loading(t('Lade Bewertung …'));
       const all = loaded;

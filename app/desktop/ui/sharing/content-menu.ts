@@ -7,10 +7,10 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { closeMenuAt, type MenuEntries, type MenuEntry, openMenu } from '../../../page/kit/options-menu.ts';
 import { toast } from '../../../page/kit/toast.ts';
-import { t, tAny } from '../../../page/texts.ts';
+import { t } from '../../../page/texts.ts';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
-import { UserError } from '../../../shared/user-error.ts';
+import { done } from '../ground/asking.ts';
 import { request } from '../ground/bridge.ts';
 import { appState, onState } from '../ground/state.ts';
 import { type ContentTarget, isDeletable, isPublic, isTarget, ownMessage, readerKey } from './content-target.ts';
@@ -96,9 +96,10 @@ export function messageMenu(message: ChatMessage): TemplateResult | typeof nothi
     public: true,
     canReport: !own.canDelete,
     ...own,
-    async onDelete() {
-      const reply = await request('delete-message', { id: message.id, room: message.room });
-      if (!reply.ok) throw UserError.of(tAny(reply.error || t('Die Löschung konnte nicht bestätigt werden.')));
-    },
+    onDelete: () =>
+      done(
+        request('delete-message', { id: message.id, room: message.room }),
+        t('Die Löschung konnte nicht bestätigt werden.'),
+      ),
   });
 }

@@ -84,6 +84,7 @@ function writeReport(heading: string, send: Send): OpenDialog {
 
   const sending = sendingIn(() => dialog, {
     meanwhile: t('Meldung wird gesendet …'),
+    repeats: true,
     async send(data) {
       const details = String(data.get('details'));
       if (details.trim().length < REPORT_DETAILS.least) {

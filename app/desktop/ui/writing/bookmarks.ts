@@ -6,6 +6,7 @@ import { failureText } from '../../../page/kit/failure.ts';
 import { t } from '../../../page/texts.ts';
 import type { ContentMarks, LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import type { ViewContext } from '../layers/views.ts';
 
 /** Says on the line below the head why something went wrong. */
@@ -22,8 +23,8 @@ export async function toggleBookmark(
   if (!context.mayWrite()) return undefined;
   const value = !actions[kind];
   try {
-    const reply = await askServer('edge', { content: id, kind, value });
-    if (context.signal.aborted) return undefined;
+    const reply = await pressOnce(`${kind} ${id}`, () => askServer('edge', { content: id, kind, value }));
+    if (!reply || context.signal.aborted) return undefined;
     if (kind === 'bookmark') context.say(value ? t('Als Lesezeichen gespeichert.') : t('Lesezeichen entfernt.'));
     return reply.actions;
   } catch (error) {
