@@ -14,7 +14,7 @@ import type { AppealRequest, AppealState } from './account/appeal-actions.ts';
 import type { AppState } from './app-state.ts';
 import type { BrowserSetup, SetupResults } from './browsers/browser-setup.ts';
 import type { UploadedFile } from './layers/board-actions.ts';
-import type { AttachmentRequest, Canceled, UploadRequest, VoiceRequest } from './layers/upload-requests.ts';
+import type { AttachmentRequest, Canceled, Chosen, UploadRequest, VoiceRequest } from './layers/upload-requests.ts';
 import type { ConfirmedMessage } from './support/confirmed-messages.ts';
 import type { FeedbackReport } from './support/feedback.ts';
 import type { FeedbackDiagnostics } from './support/feedback-diagnostics.ts';
@@ -165,7 +165,7 @@ export interface Requests {
   'open-share-service': { in: string; out: Done };
   'copy-share-text': { in: unknown; out: Done };
   /** Files go up one at a time. `upload-progress` tells the percent. */
-  upload: { in: UploadRequest; out: Reply<UploadedFile | Canceled> };
+  upload: { in: UploadRequest; out: Reply<UploadedFile | Chosen | Canceled> };
   'upload-voice': { in: VoiceRequest; out: Reply<UploadedFile> };
   'save-attachment': { in: AttachmentRequest; out: Reply<object | Canceled> };
   invite: { in: unknown; out: Reply };

@@ -235,6 +235,24 @@ test('a chosen file that got no answer goes once more without another dialogue, 
   assert.match(sentTransfers[0]?.text ?? '', /filename="Weg.png"/);
 });
 
+test('a file can be chosen while another one is on its way, and is sent later', async () => {
+  const path = join(temporary(), 'Weg.png');
+  writeFileSync(path, png);
+  const { promise, resolve } = Promise.withResolvers<void>();
+  const { transfer, sentTransfers } = answering('{"ok":true}');
+  const { ask, windows } = open((request) => promise.then(() => transfer(request)));
+  windows.main.answerDialog = () => path;
+  const first = ask('upload', { layer });
+  const wanted = { layer, requestId: id };
+  const choice = await ask('upload', { ...wanted, choose: true });
+  assert.deepEqual([choice, sentTransfers.length], [{ ok: true, chosen: 'Weg.png' }, 0]);
+  resolve();
+  await first;
+  windows.main.answerDialog = () => undefined;
+  assert.equal((await ask('upload', { ...wanted, again: true })).canceled, undefined);
+  assert.match(sentTransfers[1]?.text ?? '', /filename="Weg.png"/);
+});
+
 test('one upload at a time, for whoever was signed in when it began', async () => {
   const { sentTransfers, transfer } = answering('{"ok":true}');
   const { ask, windows, config, uploads } = open(transfer);

@@ -44,11 +44,13 @@ interface UploadFields {
   readonly profileKind: ProfileKind | undefined;
   readonly dropped: FileToSend | undefined;
   readonly isAgain: boolean;
+  /** The file is only chosen now, and sent later. */
+  readonly isChoice: boolean;
 }
 
 function understand(value: unknown): UploadFields {
   if (!isRecord(value)) throw new UserError('Ungültiger Upload.');
-  const { dropFile, again, ...rest } = value;
+  const { dropFile, again, choose, ...rest } = value;
   if (JSON.stringify(rest).length > REQUEST_LENGTH) throw new UserError('Ungültiger Upload.');
   const { requestId, profileKind, draftId, layer, conversation } = rest;
   if (requestId !== undefined && !isServerId(requestId)) throw new UserError('Ungültige Upload-Anfrage.');
@@ -63,6 +65,7 @@ function understand(value: unknown): UploadFields {
     profileKind,
     dropped: dropFile === undefined ? undefined : droppedFile(dropFile, isDraft),
     isAgain: again === true,
+    isChoice: choose === true,
   };
 }
 
@@ -85,7 +88,7 @@ export interface Uploads {
 
 export function createUploads(parts: UploadParts, now = Date.now): Uploads {
   const { config, transfer, windowOf } = parts;
-  const running = { upload: false, voice: false };
+  const running = { choice: false, upload: false, voice: false };
   /** The files that were chosen for uploads without an answer so far, by the request's id: they may go once more. */
   const chosenPaths = new Map<string, string>();
   let lostAt = Number.NEGATIVE_INFINITY;
@@ -134,7 +137,7 @@ export function createUploads(parts: UploadParts, now = Date.now): Uploads {
     }
   };
 
-  async function upload({ fields, profileKind, dropped, isAgain }: UploadFields, key: WindowKey) {
+  async function upload({ fields, profileKind, dropped, isAgain, isChoice }: UploadFields, key: WindowKey) {
     const asker = askerOf(config);
     const isStale = () => config.accountToken !== asker.accountToken;
     const refuseStale = () => {
@@ -152,6 +155,7 @@ export function createUploads(parts: UploadParts, now = Date.now): Uploads {
     const file = dropped ?? (path === undefined ? undefined : await fileAt(path));
     if (!file || !window) return { ok: true as const, canceled: true as const };
     if (path !== undefined) chosenPaths.set(requestId, path);
+    if (isChoice) return { ok: true as const, chosen: file.name };
     refuseStale();
     // After a lost answer, the same file chosen again in the same form is the same upload. Another file is another one.
     const own =
@@ -171,9 +175,10 @@ export function createUploads(parts: UploadParts, now = Date.now): Uploads {
       answer(async () => {
         refuseAnonymous(fieldsOf(value).conversation);
         layerEndpoint(config);
-        refuseSecond('upload', fieldsOf(value).again === true);
         const wanted = understand(value);
-        return alone('upload', () => upload(wanted, key));
+        const kind = wanted.isChoice ? 'choice' : 'upload';
+        refuseSecond(kind, wanted.isAgain);
+        return alone(kind, () => upload(wanted, key));
       }),
     ),
     'upload-voice': unchecked((value) =>
@@ -197,7 +202,7 @@ export function createUploads(parts: UploadParts, now = Date.now): Uploads {
     ),
   };
   return {
-    busy: () => running.upload || running.voice || now() - lostAt < SENT_ANEW,
+    busy: () => running.choice || running.upload || running.voice || now() - lostAt < SENT_ANEW,
     reconnected() {
       for (const { movedAt, line } of underWay) if (now() - movedAt >= STILL) line.abort();
     },

@@ -20,6 +20,8 @@ interface UploadText {
   readonly dropFile?: DroppedFile;
   /** The same upload once more, because it got no answer: the file that was chosen for it is still meant. */
   readonly again?: true;
+  /** Only asks the user for the file. With the same `requestId`, `again` then sends it. */
+  readonly choose?: true;
 }
 
 /** What a file is for shows in the fields that are there. */
@@ -49,6 +51,11 @@ export interface AttachmentRequest {
   readonly id: string;
   /** The name that the dialog offers. */
   readonly name?: string;
+}
+
+/** The file that was chosen, and isn't on its way yet. */
+export interface Chosen {
+  readonly chosen: string;
 }
 
 /** The user closed the dialog without choosing. */

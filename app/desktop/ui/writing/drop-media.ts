@@ -7,9 +7,10 @@ import { tellFailure } from '../../../page/kit/failure.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import { untilAnswered } from '../../../page/try-again.ts';
+import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import { HEAD_BYTES, mediaTypeOf, UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
 import { openedAddress } from '../../../shared/layers/picture-limits.ts';
-import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
+import type { Canceled, UploadRequest } from '../../../shared/layers/upload-requests.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { done } from '../ground/asking.ts';
@@ -34,8 +35,11 @@ function requestFor(file: File, purpose: string): string {
   return id;
 }
 
-type Without<Request> = Request extends UploadRequest ? Omit<Request, 'requestId' | 'dropFile' | 'again'> : never;
+type Without<Request> = Request extends UploadRequest
+  ? Omit<Request, 'requestId' | 'dropFile' | 'again' | 'choose'>
+  : never;
 type Options = Without<UploadRequest>;
+type Uploaded = UploadedFile & { readonly ok: true };
 
 function checkSize(file: File | undefined): asserts file is File {
   if (!file?.size || file.size > UPLOAD_BYTES) throw new UserError('Bitte eine Datei bis 25 MB wählen.');
@@ -66,6 +70,8 @@ export async function uploadFile(file: File | undefined, options: Options, patie
   return sendOnce(place, '', ownId, (requestId) => upload({ ...options, requestId, dropFile }, patience));
 }
 
+const ask = (asked: UploadRequest) => done(request('upload', asked), t('Upload fehlgeschlagen.'));
+
 /** Without a file, the user is asked for one, and may choose none. */
 export function uploadOrCancel(asked: UploadRequest, patience?: UploadPatience) {
   const profile = profileNow();
@@ -73,9 +79,26 @@ export function uploadOrCancel(asked: UploadRequest, patience?: UploadPatience) 
     if (profileNow() !== profile) {
       throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut auswählen.');
     }
-    return done(request('upload', again ? { ...asked, again } : asked), t('Upload fehlgeschlagen.'));
+    return ask(again ? { ...asked, again } : asked) as Promise<Uploaded | Canceled>;
   };
   return patience ? untilAnswered(send, patience.signal, patience.wait) : send(false);
+}
+
+/** A file that the user has chosen, and that the app has ready. */
+export interface ChosenFile {
+  readonly name: string;
+  upload(): Promise<Uploaded>;
+}
+
+/** Asks the user for a file, and gives nothing when they choose none. That may take minutes: nothing is sent before. */
+export async function chooseFile(
+  asked: UploadRequest & { readonly requestId: string },
+): Promise<ChosenFile | undefined> {
+  const reply = await ask({ ...asked, choose: true });
+  if ('canceled' in reply) return undefined;
+  // These pages may be newer than the program, which then has sent it already.
+  if (!('chosen' in reply)) return { name: reply.name, upload: async () => reply };
+  return { name: reply.chosen, upload: () => upload({ ...asked, again: true }) };
 }
 
 export async function upload(asked: UploadRequest, patience?: UploadPatience) {

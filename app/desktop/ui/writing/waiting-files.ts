@@ -1,16 +1,20 @@
-// Dropped files that got no answer. They stay in their form, can be removed there, and go once more by themselves.
+// Files that got no answer. They stay in their form, can be removed there, and go once more by themselves.
 import { tryAgain } from '../../../page/try-again.ts';
+import type { ChosenFile } from './drop-media.ts';
+
+/** Dropped on the page, or chosen in the dialogue for files. */
+export type ComingFile = File | ChosenFile;
 
 export interface WaitingFiles {
-  readonly files: readonly File[];
+  readonly files: readonly ComingFile[];
   /** Takes a file that failed to go out, and tells whether it waits here now. */
-  take(file: File, error: unknown): boolean;
-  remove(file: File): void;
+  take(file: ComingFile, error: unknown): boolean;
+  remove(file: ComingFile): void;
 }
 
 export interface WaitingFilesParts {
   /** While it is on its way, the file may be removed: then it isn't wanted any more. */
-  send(file: File, isWanted: () => boolean): Promise<unknown>;
+  send(file: ComingFile, isWanted: () => boolean): Promise<unknown>;
   /** Runs when a file is refused for good. */
   refused(error: unknown): void;
   changed(): void;
@@ -19,11 +23,11 @@ export interface WaitingFilesParts {
 }
 
 export function createWaitingFiles({ send, refused, changed, signal }: WaitingFilesParts): WaitingFiles {
-  let files: readonly File[] = [];
+  let files: readonly ComingFile[] = [];
   let isSending = false;
   const retry = tryAgain(sendAll, signal);
 
-  function remove(file: File): void {
+  function remove(file: ComingFile): void {
     files = files.filter((each) => each !== file);
     if (!files.length) retry.stop();
     changed();
