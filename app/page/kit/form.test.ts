@@ -171,3 +171,52 @@ test('a refusal in the very moment in which Escape closes its form is still told
   await page.keyboard.press('Escape');
   await page.locator('#toast', { hasText: 'Schon gesperrt.' }).waitFor();
 });
+
+test('what may arrive twice goes on by itself after a lost answer, and ends with its form', async (t) => {
+  const { page, close } = await openBarePage(`
+    import { openConfirm } from './app/page/kit/form.ts';
+    import { connectedAgain } from './app/page/try-again.ts';
+    import { NO_ANSWER, UserError } from './app/shared/user-error.ts';
+    document.body.insertAdjacentHTML('beforeend', '<div id="toast" popover="manual"></div>');
+    export const sent = [];
+    export const lines = [];
+    export const connect = connectedAgain;
+    export const ask = (heading) => openConfirm({
+      heading, text: '', send: 'Verlassen', repeats: true,
+      submit() {
+        sent.push(heading);
+        return new Promise((answer, lose) => lines.push((isThere) => isThere
+          ? answer({ ok: true })
+          : lose(new UserError('Nicht erreichbar.', { status: NO_ANSWER }))));
+      },
+    });`);
+  t.after(close);
+  interface Line {
+    readonly sent: string[];
+    readonly lines: ((isThere: boolean) => void)[];
+    connect(): void;
+    ask(heading: string): void;
+  }
+  const line = <Result>(run: (module: Line) => Result) =>
+    page.evaluate(`(${run})(globalThis.module)`) as Promise<Result>;
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const cancel = page.getByRole('button', { name: 'Abbrechen' });
+
+  await line(({ ask }) => ask('Chor'));
+  await press('Verlassen');
+  assert.ok(await cancel.isDisabled());
+  await line(({ lines }) => lines.shift()?.(false));
+  await page.getByText('Tivora versucht es von selbst weiter.', { exact: false }).waitFor();
+  assert.ok(await cancel.isEnabled());
+  await line(({ connect }) => connect());
+  await line(({ lines }) => lines.shift()?.(true));
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+
+  await line(({ ask }) => ask('Skat'));
+  await press('Verlassen');
+  await line(({ lines }) => lines.shift()?.(false));
+  await cancel.click();
+  await page.locator('#toast', { hasText: 'Nicht erreichbar.' }).waitFor();
+  await line(({ connect }) => connect());
+  assert.deepEqual(await line(({ sent }) => sent), ['Chor', 'Chor', 'Skat']);
+});
