@@ -98,6 +98,15 @@ function fieldIn(page: Document | null): HTMLElement | undefined {
   return active?.matches(TYPED) ? active : undefined;
 }
 
+/** For a press that the browser doesn't hear of: the cursor leaves the field that it was in, unless that was pressed. */
+export function leaveField(pressed: Node): void {
+  for (const { activeElement } of pages()) {
+    // Whoever writes in a frame has the cursor there, and not in the frame itself.
+    if (activeElement?.matches('iframe') || activeElement?.contains(pressed)) continue;
+    (activeElement as HTMLElement | null)?.blur();
+  }
+}
+
 /**
  * For what gives the focus back by itself, such as a dialogue that closes once its answer has come: whoever writes in
  * the window around this frame meanwhile goes on there.
