@@ -195,6 +195,8 @@ export function createConversations(parts: {
 
   const isSomebodyHere = watchForSomebody(markRead, new URLSearchParams(location.search).has('unattended'));
   function markRead(): void {
+    // The list goes on below a dialogue, and what comes there isn't read yet.
+    if (document.querySelector('dialog:modal')) return;
     const isTurnedTo = surface === 'inbox' || appState()?.mainView === 'messages';
     const isRead = isTurnedTo && document.hasFocus() && isSomebodyHere() && pane.isVisible() && pane.showsEnd();
     if (talk.id && isRead) talk.markRead();
