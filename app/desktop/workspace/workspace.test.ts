@@ -215,6 +215,18 @@ test('a website that goes on takes its panes along, but for the one in which som
   }
 });
 
+test('a chat to which somebody turns stays, however often the website beside it goes on', async () => {
+  const { config, chat, call } = await open();
+  await call('open-page', { url: SHOES }, 'main');
+  const socks = roomFor(SOCKS)?.id;
+  await call('chat-tab', { room: socks, page: socks }, 'main');
+  const steps = [SHOES, 'https://slow.example/eins', 'https://slow.example/zwei'];
+  for (const [at, url] of steps.slice(1).entries()) {
+    await call('open-page', { url, replaceURL: steps[at], preservePanes: true }, 'main');
+    assert.deepEqual([config.workspace.layerTarget?.page?.url, chat.rooms.selectedPage], [url, socks]);
+  }
+});
+
 test('the board that stands beside the chat goes along to a page that is added by hand', async () => {
   const { config, chat, call, act } = await open();
   await call('open-page', { url: SHOES }, 'main');
