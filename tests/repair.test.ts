@@ -105,6 +105,9 @@ test('of two profiles one goes on, also when the repair is cut off while they mo
     await first.page.emulateMedia({ colorScheme });
     await picture(first.page, `repair-window-${colorScheme}`, ['medium', 'narrow']);
   }
+  // This button rests while it works, and the keyboard stays with it.
+  await first.page.press('#check', 'Enter');
+  await first.page.waitForSelector('#check:enabled:focus');
   const died = once(first.child, 'exit');
   await choose(first.page, 'current');
   await died;

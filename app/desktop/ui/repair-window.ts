@@ -3,6 +3,7 @@
 import { html, nothing, render } from 'lit-html';
 import { count } from '../../page/kit/count.ts';
 import { wishForCursor } from '../../page/kit/cursor.ts';
+import { startHabits } from '../../page/kit/habits.ts';
 import { exactTime } from '../../page/kit/time.ts';
 import { locale, t, tAny } from '../../page/texts.ts';
 import { inUnits } from '../../shared/formats.ts';
@@ -117,7 +118,8 @@ async function use(): Promise<void> {
   if (!reply.ok) {
     busy = false;
     progress = undefined;
-    return say(failureOf(reply), !reply.cancelled);
+    say(failureOf(reply), !reply.cancelled);
+    return wish.give(document.querySelector<HTMLElement>('#use'));
   }
   complete = true;
   progress = { value: 100 };
@@ -156,5 +158,6 @@ const showTheme = () => {
 };
 dark.addEventListener('change', showTheme);
 showTheme();
+startHabits();
 bridge.progress(follow);
 void load();

@@ -179,6 +179,7 @@ async function start(api: BrowserApi): Promise<void> {
 }
 
 followTheme();
+// Of the habits that all other pages start, only this one: the rest would bring the app's whole catalogue of texts.
 keepFocus();
 document.addEventListener('click', firstClickOnly, firstClickOnly);
 for (const button of document.querySelectorAll(HIDING)) button.addEventListener('mousedown', keepCursor);
