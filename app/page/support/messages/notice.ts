@@ -5,6 +5,7 @@ import { catalogue } from '../../../shared/texts/catalog.ts';
 import { type Language, translate } from '../../../shared/texts/language.ts';
 import type { PlainText } from '../../../shared/texts/sources.ts';
 import { enterOnceIn, ignoreSecondClick } from '../../kit/ignore-double-click.ts';
+import { wayBack } from '../../kit/keep-focus.ts';
 import { statusLine } from '../../kit/status.ts';
 import { WRITTEN } from './typing.ts';
 
@@ -128,6 +129,7 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
     if (key.length === 1 && key !== ' ') keysCount = now() + UNSEEN;
   });
   const dropSecondEnter = enterOnceIn(element);
+  const goBack = wayBack(element);
   draw();
   document.body.append(element);
   show();
@@ -150,6 +152,7 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
       dropSecondEnter();
       if (previousFocus instanceof HTMLElement && previousFocus.isConnected)
         previousFocus.focus({ preventScroll: true });
+      goBack();
     },
   };
 }
