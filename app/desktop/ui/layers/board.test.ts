@@ -632,6 +632,7 @@ test('somebody who takes back their review while they read it stands on the boar
   await alone.page.setViewportSize({ width: 1440, height: 520 });
   const rate = () => frame.locator('.layer-head .rating').first().click();
   await rate();
+  await frame.locator('.rating-form header').getByText(LAYER.url).waitFor();
   // A look at the published review costs none of the words in the form.
   const words = frame.getByLabel('Deine Erfahrung');
   await words.fill('Gut, und gut erklärt');
