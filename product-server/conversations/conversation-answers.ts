@@ -83,6 +83,8 @@ export function conversationAnswers(
         conversation: id,
         headRevision: exactOptional(string()),
         offset: exactOptional(offset),
+        before: exactOptional(offset),
+        after: exactOptional(offset),
         anchor: exactOptional(id),
       }),
       run: (wanted, { member, token }) => messages.page(wanted, member, token),

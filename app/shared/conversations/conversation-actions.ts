@@ -52,8 +52,14 @@ export interface ConversationActions {
       readonly conversation: string;
       /** Asks for the newest page, unless it is still the one of this revision. */
       readonly headRevision?: string;
-      /** How many of the newest messages to pass over. */
+      /** How many of the newest messages to pass over. Only apps from before `before` ask for this. */
       readonly offset?: number;
+      /**
+       * Asks for the page before or after this place. What can't be read is passed over: there may be thousands of messages
+       * by somebody who is blocked.
+       */
+      readonly before?: number;
+      readonly after?: number;
       /** Asks for the page around this message. */
       readonly anchor?: string;
     };

@@ -125,9 +125,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
     if (items !== from) {
       if (turning) place.note();
       from = items;
-      rows = items
-        .filter(({ deleted }) => !deleted)
-        .map((item) => ({ ...item, text: item.body, at: item.created * 1000 }));
+      rows = items.map((item) => ({ ...item, text: item.body, at: item.created * 1000 }));
     }
     turning = talk.turning;
     return rows;
@@ -201,7 +199,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
           </div>
           <p>${t('Dauerhaft gespeichert · nur für Mitglieder · Transport über HTTPS, keine Ende-zu-Ende-Verschlüsselung.')}</p>
         </header>`;
-    const said = html`${talk.shown.last || isOver ? '' : isAlone ? lonely : empty({ className: 'start', sign: 'hello', text: t('Jedes Gespräch beginnt mit einem Hallo.') })}
+    const said = html`${talk.shown.items.length || hasOlder(talk.shown) || isOver ? '' : isAlone ? lonely : empty({ className: 'start', sign: 'hello', text: t('Jedes Gespräch beginnt mit einem Hallo.') })}
         ${messages.draw({ place: id, messages: rowsNow(), revision: readerKey(appState()), above: hasOlder(talk.shown) ? turn('older') : '' })}
         ${hasNewer(talk.shown) ? turn('newer') : ''}`;
     return { portrait: portrait('s'), head, said, isOver };
