@@ -424,12 +424,16 @@ test('one’s own words stay one’s own, and blocked people away, while the con
 
   await alone.push(someState({ messages: messages.slice(2), selfId: 'me again' }));
   await page.locator('.start', { hasText: 'Jedes Gespräch beginnt mit einem Hallo.' }).waitFor();
+  const first = { ...message(5, friend), at: Date.now() };
+  await alone.push(someState({ messages: [...messages.slice(2), first], selfId: 'me again' }));
+  assert.equal(await page.getAttribute('#messages', 'aria-live'), 'polite', 'the first words that one hears');
 
   // Another server is another identity.
   const { config } = someState();
   answers['guest-contact'] = () => ({ ok: true, items: [] });
   await alone.push(someState({ messages, config: { ...config, serverUrl: 'wss://other.example/' }, selfId: 'new' }));
   await until(async () => (await shownTexts()).join() === 'Nachricht 1,Nachricht 2,Nachricht 3');
+  assert.equal(await page.getAttribute('#messages', 'aria-live'), 'off', 'who is heard again said this long ago');
 });
 
 test('a window that nobody has opened yet asks on for who is blocked, until it has heard once', async () => {
