@@ -19,12 +19,20 @@ export const pageFile = (page: SitePage, language: Language): string =>
 export const pageAddress = (page: SitePage, language: Language): string =>
   `https://${PRODUCT_HOST}/${pageFile(page, language)}`;
 
+const GERMAN = new RegExp(`/(${SITE_PAGES.join('|')})\\.html(?=#|$)`);
+/** Operators name a page by its German address, for readers of all languages. */
+export const addressFor = (language: Language, address: string): string =>
+  address.replace(GERMAN, (_, page: SitePage) => `/${pageFile(page, language)}`);
+
 /**
  * Where all invitations lead, whatever their reader speaks: the reader's language decides there, until somebody
  * chooses.
  */
 export const INVITED: SitePage = 'mitmachen';
 export const CHOSEN = 'lang';
+
+/** The account page is one for all languages: it speaks the one in its address, unless its reader has chosen another. */
+export const accountPage = (language: Language): string => `https://${PRODUCT_HOST}/konto.html?${CHOSEN}=${language}`;
 
 /** The guide has the same file names beside the app. */
 export const guideFile = (language: Language): string => pageFile('ANLEITUNG', language);

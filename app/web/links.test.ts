@@ -85,14 +85,22 @@ test('a newcomer is spoken to in their language, until they choose another', asy
     await page.goto(`https://${PRODUCT_HOST}/${path}`);
     assert.equal(await spoken(), 'fr', path);
   }
+  await page.goto(pageAddress('index', 'es'));
+  await page.click('#main-menu a:last-child');
+  await page.waitForSelector('#account-heading');
+  assert.equal(await spoken(), 'es');
+  await page.goto(`https://${PRODUCT_HOST}/mitmachen.html`);
   await page.click('.tongues [lang=de]');
   await page.waitForURL(/mitmachen\.html\?/);
   assert.equal(await spoken(), 'de');
   await page.click('.tongues [lang=en]');
   await page.waitForURL(/en\.html/);
-  await page.goto(`https://${PRODUCT_HOST}/konto.html`);
-  await page.waitForSelector('#account-heading');
-  assert.equal(await spoken(), 'en');
+  // Also where the app opens the page, and speaks another one.
+  for (const query of ['', '?lang=es']) {
+    await page.goto(`https://${PRODUCT_HOST}/konto.html${query}`);
+    await page.waitForSelector('#account-heading');
+    assert.equal(await spoken(), 'en');
+  }
   await page.goto(`https://${PRODUCT_HOST}/open.html`);
   await page.selectOption('.site-head select', 'de');
   await page.getByRole('link', { name: 'So bekommst du Tivora' }).click();

@@ -1,8 +1,7 @@
 // A page of the web site as a document: complete without any script, in one language.
 
-import { PRODUCT_HOST } from '../shared/build-settings.ts';
 import { escaped } from '../shared/escaped.ts';
-import { CHOSEN, INVITED, pageAddress, pageFile, type SitePage } from '../shared/site-pages.ts';
+import { accountPage, CHOSEN, INVITED, pageAddress, pageFile, type SitePage } from '../shared/site-pages.ts';
 import { catalogue } from '../shared/texts/catalog.ts';
 import { LANGUAGE_NAMES, LANGUAGES, type Language, translate } from '../shared/texts/language.ts';
 import type { Text } from '../shared/texts/sources.ts';
@@ -49,7 +48,7 @@ ${[kind, ...(more.styles ?? [])].map((name) => `<link rel="stylesheet" href="${n
 <body class="web-page ${kind}-page">
 <!-- drawings -->
 <header class="site-head"><a class="home" href="${pageAddress('index', language)}" aria-label="Tivora">${sign('tivora')}<b>Tivora</b></a>
-<nav id="main-menu" aria-label="Tivora">${way('ANLEITUNG', 'Anleitung', more.guide)}${way('downloads', 'Downloads')}<a href="https://${PRODUCT_HOST}/konto.html">${say('Konto')}</a></nav>
+<nav id="main-menu" aria-label="Tivora">${way('ANLEITUNG', 'Anleitung', more.guide)}${way('downloads', 'Downloads')}<a href="${accountPage(language)}">${say('Konto')}</a></nav>
 <nav class="tongues" aria-label="${say('Sprache')}">${tongues.join('')}</nav><div id="display" class="display"></div></header>
 <main id="inhalt">${main}</main>
 <footer class="site-foot"><span>${say('Tivora · Gespräche zu jeder Seite')}</span>${way('impressum', 'Impressum')}${way('datenschutz', 'Datenschutz')}</footer>

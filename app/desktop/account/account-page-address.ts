@@ -1,5 +1,7 @@
 // Where the account page lies: beside the chat server, or on the product's own host for those who use the official one.
 import { MAKER_BARE_HOST, MAKER_HOST, PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { CHOSEN } from '../../shared/site-pages.ts';
+import type { Language } from '../../shared/texts/language.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 const PRODUCT = `https://${PRODUCT_HOST}/`;
@@ -21,8 +23,8 @@ const PLACES: Readonly<Record<string, Place>> = {
 };
 const LOGIN: Place = { address: 'konto.html', on: 'server' };
 
-function isOfficial(serverUrl: string): boolean {
-  const url = URL.parse(serverUrl);
+function isOfficial(address: string): boolean {
+  const url = URL.parse(address);
   return url?.protocol === 'https:' && !url.port && !url.username && !url.password && OFFICIAL.includes(url.hostname);
 }
 
@@ -34,4 +36,16 @@ export function accountBrowserUrl(serverUrl: string, mode = 'login'): string {
     throw new UserError('Für Passkeys bitte den offiziellen Tivora-Server verwenden.');
   }
   return new URL(address, on !== 'server' && official ? PRODUCT : serverUrl).href;
+}
+
+/**
+ * The account page has one address for all languages, and the browser may speak another one than the app: so the address
+ * names it. Every other address stays.
+ */
+export function addressIn(language: Language, address: string, serverUrl: string): string {
+  const url = URL.parse(address);
+  const isOurs = isOfficial(address) || url?.host === URL.parse(serverUrl)?.host;
+  if (!url?.pathname.endsWith('/konto.html') || !isOurs) return address;
+  url.searchParams.set(CHOSEN, language);
+  return url.href;
 }

@@ -7,6 +7,7 @@ import type { Shell, ShellOptions } from '../../../platform/shell/shell.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { LANGUAGE_PREFERENCE, resolveLanguage } from '../../shared/texts/language.ts';
 import { UserError } from '../../shared/user-error.ts';
+import { addressIn } from '../account/account-page-address.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { type LoadedSettings, loadSettings } from '../settings/load-settings.ts';
 import type { Profiles } from '../settings/settings-profiles.ts';
@@ -69,11 +70,10 @@ export function layGround(startInput: StartInput, prepared: Prepared, environmen
   }
   const mapping = environment.mapping();
   const send = createFetch(mapping);
+  const language = () => resolveLanguage(prepared.language.preferred(), startInput.systemLanguage);
   /** Names the app's language to the server, so that mails come in it. */
-  const fetch: Fetch = ({ headers, ...request }) => {
-    const language = resolveLanguage(prepared.language.preferred(), startInput.systemLanguage);
-    return send({ ...request, headers: { 'Accept-Language': language, ...headers } });
-  };
+  const fetch: Fetch = ({ headers, ...request }) =>
+    send({ ...request, headers: { 'Accept-Language': language(), ...headers } });
   const transfer = createTransfer(mapping);
 
   let origin = '';
@@ -124,10 +124,12 @@ export function layGround(startInput: StartInput, prepared: Prepared, environmen
     debuggingPort: options.debuggingPort,
   });
   shutdown.add('shell', usersBrowser.close);
-  const openAddress = (url: string) =>
-    (usersBrowser.knows(url) ? usersBrowser.open(url) : system.openExternal(url)).catch((cause) => {
+  const openAddress = (address: string) => {
+    const url = addressIn(language(), address, config.serverUrl);
+    return (usersBrowser.knows(url) ? usersBrowser.open(url) : system.openExternal(url)).catch((cause) => {
       throw new UserError('Der externe Browser konnte nicht geöffnet werden.', { cause });
     });
+  };
 
   const quit = () => void shutdown.run().then(() => environment.exit(0));
 

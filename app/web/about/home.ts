@@ -1,6 +1,5 @@
 // The home page: what Tivora is, in the guide's words, and the ways to app, account and guide.
-import { PRODUCT_HOST } from '../../shared/build-settings.ts';
-import { pageAddress } from '../../shared/site-pages.ts';
+import { accountPage, pageAddress } from '../../shared/site-pages.ts';
 import { GUIDE } from '../../shared/support/guide/guide.ts';
 import { inEachLanguage } from '../../shared/texts/language.ts';
 import type { AboutRow, AboutWords, InAll } from './about-words.ts';
@@ -41,7 +40,7 @@ export const HOME: AboutWords = {
           fr: ['Crée un compte', 'Avec lui, tu publies, trouves des amis et mènes des conversations privées.'],
           way: {
             text: { de: 'Zum Konto', en: 'To the account', es: 'Ir a la cuenta', fr: 'Vers le compte' },
-            to: `https://${PRODUCT_HOST}/konto.html`,
+            to: accountPage,
           },
         },
         {

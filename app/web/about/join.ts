@@ -1,6 +1,5 @@
 // Where an invitation arrives: what Tivora is, and the way in.
-import { PRODUCT_HOST } from '../../shared/build-settings.ts';
-import { pageAddress } from '../../shared/site-pages.ts';
+import { accountPage, pageAddress } from '../../shared/site-pages.ts';
 import type { AboutWords } from './about-words.ts';
 import { GET_THE_APP } from './get-the-app.ts';
 
@@ -86,7 +85,7 @@ export const JOIN: AboutWords = {
           fr: ['Deviens membre', 'Avec un compte, tu publies, trouves des amis et mènes des conversations privées.'],
           way: {
             text: { de: 'Konto anlegen', en: 'Create an account', es: 'Crear una cuenta', fr: 'Créer un compte' },
-            to: `https://${PRODUCT_HOST}/konto.html?mode=register`,
+            to: (language) => `${accountPage(language)}&mode=register`,
           },
         },
       ],

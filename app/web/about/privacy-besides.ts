@@ -1,6 +1,5 @@
 // What else reaches the server, and how all of it goes.
-import { PRODUCT_HOST } from '../../shared/build-settings.ts';
-import { pageAddress } from '../../shared/site-pages.ts';
+import { accountPage, pageAddress } from '../../shared/site-pages.ts';
 import type { AboutPart } from './about-words.ts';
 import { FOR_EVER, OPERATORS } from './privacy-terms.ts';
 
@@ -268,7 +267,7 @@ export const THE_END: AboutPart = {
       ],
       way: {
         text: { de: 'Zum Konto', en: 'To the account', es: 'Ir a la cuenta', fr: 'Vers le compte' },
-        to: `https://${PRODUCT_HOST}/konto.html`,
+        to: accountPage,
       },
     },
     {

@@ -4,6 +4,7 @@ import { SUPPORT_WAYS, type SupportWay } from '../../shared/console/billing-acti
 import { money } from '../../shared/formats.ts';
 import { MEMBERSHIP_PRICE } from '../../shared/membership/memberships.ts';
 import { SUPPORT_TEXTS } from '../../shared/membership/support-texts.ts';
+import { accountPage } from '../../shared/site-pages.ts';
 import { LANGUAGES, type Language } from '../../shared/texts/language.ts';
 import type { AboutRow, AboutWords, InAll } from './about-words.ts';
 
@@ -73,7 +74,7 @@ export const SUPPORT: AboutWords = {
           ),
           way: {
             text: { de: 'Zum Konto', en: 'To the account', es: 'Ir a la cuenta', fr: 'Vers le compte' },
-            to: `https://${PRODUCT_HOST}/konto.html`,
+            to: accountPage,
             main: true,
           },
         },

@@ -1,6 +1,8 @@
 // The one thing that a message may offer to do. It happens only when somebody presses its button.
 import { isRecord } from '../../../shared/is-record.ts';
+import { addressFor } from '../../../shared/site-pages.ts';
 import { type MessageAction, safeLink } from '../../../shared/support/service-messages.ts';
+import type { Language } from '../../../shared/texts/language.ts';
 import type { ClientState, ControllerOptions, MessageBridge } from './host.ts';
 
 const REQUESTS = {
@@ -10,6 +12,7 @@ const REQUESTS = {
 } as const;
 
 interface ActionParts extends Pick<ControllerOptions, 'openHelp' | 'onlyLinks'> {
+  readonly language: Language;
   readonly bridge: MessageBridge | undefined;
   client(): ClientState | undefined;
 }
@@ -20,7 +23,7 @@ export interface Actions {
   run(action: MessageAction): Promise<void>;
 }
 
-export function createActions({ bridge, client, openHelp, onlyLinks }: ActionParts): Actions {
+export function createActions({ bridge, language, client, openHelp, onlyLinks }: ActionParts): Actions {
   async function request(name: string, value?: unknown): Promise<void> {
     const reply = await bridge?.call(name, value);
     if (!isRecord(reply) || reply.ok !== true) throw new Error(isRecord(reply) ? String(reply.error ?? '') : '');
@@ -44,8 +47,9 @@ export function createActions({ bridge, client, openHelp, onlyLinks }: ActionPar
           await openHelp?.();
           return;
         case 'link': {
-          const address = safeLink(action.href);
-          if (!address) throw new Error('');
+          const link = safeLink(action.href);
+          if (!link) throw new Error('');
+          const address = addressFor(language, link);
           if (bridge) await request('open-share-service', address);
           else window.open(address, '_blank', 'noopener,noreferrer');
           return;

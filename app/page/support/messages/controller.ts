@@ -96,7 +96,7 @@ export function createController(options: ControllerOptions = {}): MessageContro
   const ask: AskServer = (body) => send({ ...aboutHere(), ...body });
   const receipts = createReceipts(ask, () => generation);
   const notices = createNotices({
-    actions: createActions({ ...options, bridge, client: () => state }),
+    actions: createActions({ ...options, bridge, language, client: () => state }),
     bridge,
     language,
     now,

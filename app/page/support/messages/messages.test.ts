@@ -258,9 +258,15 @@ test('what a message offers opens above it, and works there', async () => {
 });
 
 test('each window can do what its button promises, or says that it can’t', async () => {
-  const link = 'https://www.ostrilo.example/konto.html';
+  const site = 'https://www.ostrilo.example';
   for (const [action, options, request] of [
-    [{ kind: 'link', href: link }, { onlyLinks: true }, ['open-share-service', link]],
+    [{ kind: 'link', href: `${site}/konto.html` }, { onlyLinks: true }, ['open-share-service', `${site}/konto.html`]],
+    // The operators name a page once, and each reader has it in their language.
+    [
+      { kind: 'link', href: `${site}/downloads.html#app` },
+      { language: 'en' },
+      ['open-share-service', `${site}/downloads.en.html#app`],
+    ],
     [{ kind: 'check-update' }, {}, ['find-update', undefined]],
     [{ kind: 'app-repair' }, {}, ['open-repair', undefined]],
     [{ kind: 'open-updates' }, { onlyLinks: true }, undefined],
@@ -275,7 +281,7 @@ test('each window can do what its button promises, or says that it can’t', asy
       await button.click();
       await until(() => asked.some(([name, value]) => name === request[0] && value === (request[1] ?? value)));
     }
-    await page.click('text=OK, verstanden');
+    await page.click('#tivora-operator-message .btn.main');
     await none();
   }
 });
