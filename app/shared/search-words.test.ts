@@ -9,7 +9,7 @@ test('words are found in every language, however they were typed', () => {
     ['Öl und Grüße', 'öl', 'O\u0308L', 'grüße'],
     ['Déjà vu à Besançon', 'DÉJÀ', 'besançon vu'],
     ['Mañana en Córdoba', 'MAÑANA', 'córdoba'],
-    ['王小明在北京', '小明'],
+    ['王小明在北京', '小明', '王小明', '王 小明', '小明 王'],
     ['geschrieben von Mira', '@mira'],
   ] as const) {
     for (const typed of searches) assert.ok(holdsWords(text, typed), `${typed} in ${text}`);

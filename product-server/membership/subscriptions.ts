@@ -1,5 +1,6 @@
 // Members' identities, and what they have paid for. Neither counts before it is confirmed: by the provider, or, an
 // identity, by operators.
+import { fullName } from '../../app/shared/account/full-name.ts';
 import { countryCode } from '../../app/shared/countries.ts';
 import type { InvoiceParty } from '../../app/shared/membership/invoices.ts';
 import {
@@ -114,8 +115,8 @@ export function createCustomers({ database, accounts }: Pick<Ground, 'database' 
   function registered(account: string): InvoiceParty {
     const { profile, email = '' } = accounts.find(account) ?? {};
     if (!profile) return {};
-    const { firstName, lastName, street, houseNumber, postalCode: postal, city } = profile;
-    const [name, address] = [`${firstName} ${lastName}`, `${street} ${houseNumber}`.trim()];
+    const { street, houseNumber, postalCode: postal, city } = profile;
+    const [name, address] = [fullName(profile), `${street} ${houseNumber}`.trim()];
     const country = countryCode(profile.country);
     return { name, address, postal, city, ...(country && { country }), email };
   }

@@ -17,7 +17,7 @@ import { live } from '../../../page/live.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import type { Conversation } from '../../../shared/conversations/conversations.ts';
-import { small } from '../../../shared/search-words.ts';
+import { holdsWords } from '../../../shared/search-words.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { face, memberName, nameNow } from '../faces/avatars.ts';
 import { presenceIn } from '../faces/presence.ts';
@@ -110,7 +110,7 @@ export function createConversationList({
   ];
   const isShown = (item: Conversation) =>
     (filter === 'all' || (filter === 'unread' ? Number(item.unread) > 0 : item.type === filter)) &&
-    namesOf(item).some((name) => small(name).includes(small(query)));
+    namesOf(item).some((name) => holdsWords(name, query));
   /** A row that was read under the pointer stays there among the unread ones, too. */
   function shownNow(): readonly Conversation[] {
     const wish = JSON.stringify([filter, query]);

@@ -7,7 +7,7 @@ import { crew } from '../../../page/kit/person.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
 import type { Conversation, MessageHit } from '../../../shared/conversations/conversations.ts';
-import { small } from '../../../shared/search-words.ts';
+import { holdsWords } from '../../../shared/search-words.ts';
 import { face, memberName, nameNow } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
@@ -89,8 +89,7 @@ export function openMessageSearch({
   async function search(event: Event): Promise<void> {
     event.preventDefault();
     query = String(new FormData(event.target as HTMLFormElement).get('query')).trim();
-    const words = small(query);
-    matchingConversations = items.filter((item) => namesOf(item).some((name) => small(name).includes(words)));
+    matchingConversations = items.filter((item) => namesOf(item).some((name) => holdsWords(name, query)));
     [hits, fetched, more] = [[], 0, false];
     if (await load()) announceFound(matchingConversations.length + hits.length, more);
   }

@@ -1,7 +1,7 @@
 // Suggests the member's own friends below a field for a user name.
 import { html, render } from 'lit-html';
 import { floatAt } from '../../../page/kit/floating.ts';
-import { small } from '../../../shared/search-words.ts';
+import { holdsWords } from '../../../shared/search-words.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { learnNames, named, nameNow } from '../faces/avatars.ts';
 
@@ -10,7 +10,7 @@ const MOST_SHOWN = 50;
 
 /** Anyone who goes by another name than their account's is found by both. */
 const isCalled = (username: string, typed: string) =>
-  [username, nameNow({ username }, '')].some((name) => small(name).includes(small(typed)));
+  [username, nameNow({ username }, '')].some((name) => holdsWords(name, typed));
 
 export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
   let friends: string[] = [];

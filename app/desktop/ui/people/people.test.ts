@@ -418,6 +418,8 @@ test('a field for a user name suggests friends, and takes one by the keyboard', 
   await field.fill('nadja');
   await names.click();
   assert.equal(await field.inputValue(), 'Kerstin');
+  await field.fill('vogt nad');
+  await names.waitFor();
   // Somebody else may have that very name: with Enter, nobody means them.
   await field.fill('nadja');
   await names.waitFor();

@@ -8,6 +8,7 @@ import { cancel, type FormContent, openForm } from '../../../page/kit/form.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { locale, t } from '../../../page/texts.ts';
 import type { PersonalData } from '../../../shared/account/account-record.ts';
+import { fullName } from '../../../shared/account/full-name.ts';
 import { timeText } from '../../../shared/formats.ts';
 import { item, type OpenSection } from '../section.ts';
 import { askForCodes, emailItem } from './email.ts';
@@ -70,7 +71,7 @@ export const openPersonal: OpenSection = (page) => {
     }
     const known = data;
     return item({
-      heading: `${known.firstName} ${known.lastName}`,
+      heading: fullName(known),
       text: [dateOf(known.birthDate), addressIn(known)].filter(Boolean).join(' · '),
       act: html`<button type="button" id="account-profile-edit" class="btn line" aria-label=${t('Persönliche Angaben bearbeiten')}
         aria-disabled=${opening || nothing} @click=${edit}>${t('Bearbeiten')}</button>`,
