@@ -6,6 +6,7 @@ import { enterStays } from '../../../page/kit/enter-to-send.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { cancel, type OpenForm, openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import { wordsOf } from '../../../page/kit/label.ts';
 import { t } from '../../../page/texts.ts';
 import { versionOf } from '../../../shared/changed-elsewhere.ts';
 import { ownChanges } from '../../../shared/own-changes.ts';
@@ -109,7 +110,8 @@ function displayName(mode: DisplayNameMode, speaksFor: boolean): TemplateResult 
 
 function rights({ friendsVisibility, friendRequests, messages, groupInvitations }: ProfileSettings): TemplateResult {
   const some = [
-    ['everyone', t('Alle')] as const,
+    // With its sign, the word means people; without, other languages have one for conversations.
+    ['everyone', wordsOf(t('◉ Alle'))] as const,
     ['friends', t('Nur Freunde')] as const,
     ['nobody', t('Niemand')] as const,
   ];
@@ -147,7 +149,7 @@ function mergedContacts(here: Contacts, versions: readonly Contacts[], now: Cont
 }
 /** Further addresses that were typed when Escape closed the form. They come back together with their rows. */
 let unsavedContacts: { readonly id: string; readonly contacts: Contacts; readonly before: Contacts } | undefined;
-const wordsOf = (contacts: Contacts) =>
+const asText = (contacts: Contacts) =>
   JSON.stringify(contacts.map(({ kind, label, value, audience }) => [kind, label, value, audience]));
 
 export function openProfileEditor(profile: OpenProfile, saved: () => unknown): void {
@@ -228,7 +230,7 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
     const data = new FormData(form.element.querySelector('form') ?? undefined);
     const now = contacts.in(data);
     // Addresses that nobody touched aren't kept: others may be stored by the time that the form opens again.
-    const isTyped = wordsOf(now) !== wordsOf(settings.contacts);
+    const isTyped = asText(now) !== asText(settings.contacts);
     unsavedContacts =
       form.signal.reason === DISMISSED && isTyped ? { id, contacts: now, before: settings.contacts } : undefined;
   });
