@@ -94,7 +94,8 @@ export function createSiteView({ main, create, profile, turns, confirmPage, send
     if (!fromMain) return { ok: false, error: 'Diese Webseitenansicht gehört zum Hauptfenster.' };
     // The view is made first, so that it hears of what happens to the window while an address is checked.
     browser();
-    if (action === 'close') generation++;
+    // An address that is still being checked comes too late for whoever has gone on by another way.
+    if (action !== 'layout') generation++;
     return action === 'open' && isRecord(command) ? open(command) : handle(command);
   }
 

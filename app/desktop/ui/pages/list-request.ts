@@ -13,6 +13,7 @@ import type { SiteMode } from '../website/site-view.ts';
 export async function ask<Name extends RequestName>(name: Name, value: Requests[Name]['in']) {
   const before = addressOf(appState()?.workspace.layerTarget);
   const wish = wishForCursor();
+  const pageCame = addressBar()?.awaitPage();
   const reply = await requestOrTell(name, value, t('Die Einstellung konnte nicht gespeichert werden.'));
   if (reply && 'behind' in reply) return undefined;
   if (reply && name === 'open-page' && isRecord(value) && value.mode !== 'chat') {
@@ -21,7 +22,7 @@ export async function ask<Name extends RequestName>(name: Name, value: Requests[
   // A row opens the website, too; its small buttons change only one pane.
   if (reply && name === 'open-page' && isRecord(value) && value.fromSidebar !== true) {
     const url = 'url' in reply ? reply.url : value.url;
-    addressBar()?.follow(String(url), (value.mode as SiteMode | undefined) ?? 'both');
+    pageCame?.(String(url), (value.mode as SiteMode | undefined) ?? 'both');
   }
   return reply;
 }

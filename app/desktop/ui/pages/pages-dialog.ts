@@ -92,10 +92,11 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
 
   async function visit({ url, title }: SavedPageView): Promise<void> {
     const wish = wishForCursor();
+    const pageCame = addressBar()?.awaitPage();
     const reply = await openPage({ url, title });
     if (!reply.ok) throw UserError.of(reply.error || 'Die Webseite konnte nicht geöffnet werden.');
     if (reply.behind) return;
-    addressBar()?.follow(reply.url ?? url, 'both');
+    pageCame?.(reply.url ?? url, 'both');
     dialog.close();
     chosen(wish);
   }

@@ -33,23 +33,22 @@ export function addressForm(address: AddressBar): TemplateResult {
   const button = (id: string, sign: string, name: string, run: () => unknown, enabled = true) =>
     html`<button type="button" id="page-address-${id}" class="btn icon" title=${name} aria-label=${name}
       ?disabled=${!enabled} @click=${run}>${icon(sign)}</button>`;
+  /** While a page comes, there is nothing more to wish of it; but of what was typed since. */
+  const rests = bar.busy && bar.draft !== 'typed';
   const websiteTip = isNative ? t('Webseite in der Windows-App öffnen') : t('Webseite in einem Browser-Tab öffnen');
   const mode = (view: SiteMode) =>
     html`<button type="submit" id=${IDS[view] ?? `page-address-${view}`} data-page-mode=${view} aria-pressed=${pressed[view]}
-      title=${view === 'website' ? websiteTip : ''} ?disabled=${bar.busy && (isNative || view !== 'website')}>${names[view]}</button>`;
+      title=${view === 'website' ? websiteTip : ''} ?disabled=${rests && (isNative || view !== 'website')}>${names[view]}</button>`;
 
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
     void address.press((event.submitter?.dataset.pageMode as SiteMode | undefined) ?? bar.mode);
   };
-  const type = ({ currentTarget }: Event) => {
-    bar.text = (currentTarget as HTMLInputElement).value;
-    bar.draft = 'typed';
-  };
+  const type = ({ currentTarget }: Event) => address.type((currentTarget as HTMLInputElement).value);
   const key = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
-    void address.enter();
+    if (!event.repeat) void address.enter();
   };
   /** As in every browser, the first click takes the whole address: the next one is typed or pasted over it. */
   const click = ({ currentTarget }: Event) => {
@@ -70,7 +69,7 @@ export function addressForm(address: AddressBar): TemplateResult {
     <span class="ways" data-stop="row">
       ${button('back', 'back', t('Zurück'), () => address.turn(-1), address.canTurn(-1))}
       ${button('forward', 'forward', t('Vorwärts'), () => address.turn(1), address.canTurn(1))}
-      ${button('reload', 'reload', t('Neu laden'), address.reload)}
+      ${button('reload', 'reload', t('Neu laden'), address.reload, !bar.busy)}
     </span>
     <div class="bar">
       <input id="page-address" maxlength=${LONGEST_ADDRESS} inputmode="url" autocomplete="off" spellcheck="false"

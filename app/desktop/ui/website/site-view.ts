@@ -27,8 +27,11 @@ export interface SiteView {
   reload(): Promise<unknown>;
   /** Brings the panes of a mode. With the address that they belonged to, they move on from there. */
   show(mode: SiteMode, previous?: string): Promise<false | undefined>;
+  /** Shows the website alone, until `signal` or `finishPreview` ends that. */
   preview(address: string, options?: { readonly signal?: AbortSignal }): Promise<Preview>;
   finishPreview(): void;
+  /** Whether the page before lets its reader go to the one that was just opened: it may ask them. */
+  givesWay(opened: SiteViewState, signal: AbortSignal): Promise<boolean>;
   layout(panes: Panes): void;
   normalizeURL(address: string): string;
   currentURL(): string;
@@ -98,6 +101,26 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     const task = preview;
     preview = undefined;
     task?.settle({ shown: false });
+  }
+
+  /** Shows the website alone while it comes, and after that until `signal` ends. */
+  async function watch(begin: (task: PreviewTask) => unknown, signal?: AbortSignal): Promise<Preview> {
+    endPreview();
+    if (signal?.aborted) return { shown: false };
+    const task = createPreviewTask(signal);
+    preview = task;
+    previewWish = wishForCursor();
+    begin(task);
+    const result = await task.result;
+    const end = () => {
+      if (preview !== task) return;
+      preview = undefined;
+      layout();
+    };
+    // Where the next one begins at this moment, no pane comes up in between.
+    if (result.shown) signal?.addEventListener('abort', () => queueMicrotask(end));
+    else end();
+    return result;
   }
 
   function forgetAll(): void {
@@ -277,22 +300,18 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     reload: () =>
       live ? request('site-view', { action: 'reload' }) : open(siteState.address, { mode: siteState.mode }),
     show,
-    async preview(address, { signal } = {}) {
-      endPreview();
-      if (signal?.aborted) return { shown: false };
-      const task = createPreviewTask(signal);
-      preview = task;
-      previewWish = wishForCursor();
-      open(address, { mode: 'website' }).then(
-        (state) => (state ? task.opened(state) : task.settle({ shown: false })),
-        (error) => task.settle({ shown: false, message: failureText(error) }),
-      );
-      const result = await task.result;
-      if (!result.shown && preview === task) {
-        preview = undefined;
-        layout();
-      }
-      return result;
+    preview: (address, { signal } = {}) =>
+      watch(
+        (task) =>
+          open(address, { mode: 'website' }).then(
+            (state) => (state ? task.opened(state) : task.settle({ shown: false })),
+            (error) => task.settle({ shown: false, message: failureText(error) }),
+          ),
+        signal,
+      ),
+    async givesWay(opened, signal) {
+      const result = await watch((task) => task.opened(opened), signal);
+      return result.shown || !result.stays;
     },
     finishPreview() {
       endPreview();
@@ -303,6 +322,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     currentURL: () => siteState.address,
     setMode(mode) {
       siteState = { ...siteState, mode };
+      if (before) before = { ...before, mode };
     },
     note: () => note,
     take,

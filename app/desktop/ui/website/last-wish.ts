@@ -1,0 +1,69 @@
+// What the address bar does for its reader: one thing at a time, and always what they asked for last.
+import { failureText } from '../../../page/kit/failure.ts';
+import type { AddressState } from './address-state.ts';
+
+/**
+ * Carries out a wish, in place of the one before. `run` gives what there is to tell once it has come true, and nothing if
+ * it led nowhere. Its signal ends with the wish: then `run` may change nothing any more.
+ */
+export type Operate = (
+  saying: string,
+  refused: string,
+  run: (signal: AbortSignal) => Promise<string | undefined>,
+) => Promise<boolean>;
+
+export interface LastWishParts {
+  readonly bar: AddressState;
+  say(status: string): void;
+  /** Nothing has come of a wish. */
+  ledNowhere(): void;
+}
+
+export function createLastWish({ bar, say, ledNowhere }: LastWishParts) {
+  let wishes = 0;
+  let running = new AbortController();
+
+  /** Lets go of what is under way: its reader wants something else. */
+  function abort(): void {
+    wishes++;
+    running.abort();
+  }
+
+  const operate: Operate = async (saying, refused, run) => {
+    abort();
+    const own = new AbortController();
+    const { signal } = own;
+    const { pinned } = bar;
+    running = own;
+    let told: string | undefined;
+    let why = '';
+    signal.addEventListener('abort', () => {
+      // Somebody else sits here by now, and the bar is theirs.
+      if (!bar.busy) return;
+      bar.busy = false;
+      if (told === undefined) bar.pinned = pinned;
+    });
+    bar.busy = true;
+    say(saying);
+    try {
+      told = await run(signal);
+    } catch (error) {
+      if (!signal.aborted) why = failureText(error, refused);
+    }
+    if (signal.aborted) return false;
+    own.abort();
+    if (told === undefined) ledNowhere();
+    say(told ?? why);
+    return told !== undefined;
+  };
+
+  return {
+    operate,
+    abort,
+    /** Tells later whether nothing was asked for since. */
+    isLast(): () => boolean {
+      const before = wishes;
+      return () => wishes === before;
+    },
+  };
+}
