@@ -80,18 +80,31 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     },
   });
 
+  const isOnItsWay = () => bar.busy && bar.draft === 'entered';
+
   /** Its reader wants something else: what is on its way is let go, and so is its address. */
   function turnAway(): void {
-    const wasEntered = bar.busy && bar.draft === 'entered';
+    const isLeft = isOnItsWay();
     abort();
-    if (wasEntered) Object.assign(bar, { draft: false, text: bar.current });
+    if (isLeft) Object.assign(bar, { draft: false, text: bar.current });
   }
 
   function toggle(view: 'layer' | 'chat' | 'both'): Promise<boolean> {
     if (view === 'both') return open(bar.text, 'both', { keepAddress: true });
-    // An address that was refused has no panes: those of the page that is there count.
-    const counts = bar.draft === 'typed' || (bar.draft === 'entered' && bar.busy);
-    return counts && bar.text.trim() ? open(bar.text, view) : panes.toggle(view);
+    // An address that was refused has no panes: then it is about those of the page that is there.
+    const isWanted = bar.draft === 'typed' || isOnItsWay();
+    return isWanted && bar.text.trim() ? open(bar.text, view) : panes.toggle(view);
+  }
+
+  const isShared = () => parseTarget(bar.text.trim()) !== null;
+  /** What was copied in Tivora opens there. The bar goes along, unless the cursor stands in it. */
+  function openShared(): Promise<unknown> {
+    const link = bar.text.trim();
+    abort();
+    document.getElementById('page-address')?.blur();
+    Object.assign(bar, { text: bar.current, draft: false });
+    redraw();
+    return requestOrTell('open-link', link);
   }
 
   async function external(): Promise<void> {
@@ -137,10 +150,12 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     keeper.takeLayer((event as CustomEvent).detail);
     redraw();
   });
-  const release = ({ target }: Event) => {
-    if ((target as Element).closest(TABS)) Object.assign(bar, { pinned: false, closePin: false });
+  const press = ({ target }: Event) => {
+    if (!(target as Element).closest(TABS)) return;
+    keeper.release();
+    redraw();
   };
-  document.addEventListener('click', release, true);
+  document.addEventListener('click', press, true);
   window.addEventListener('pagehide', abort);
 
   /** What others on the page may ask of the bar. */
@@ -188,16 +203,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
       // While another page is on its way, the buttons may be pressed for this one.
       if (isNew && bar.busy) redraw();
     },
-    enter(): unknown {
-      const link = bar.text.trim();
-      if (!parseTarget(link)) return enter(bar.text);
-      // What was copied in Tivora opens there. The bar goes along, unless the cursor stands in it.
-      abort();
-      document.getElementById('page-address')?.blur();
-      Object.assign(bar, { text: bar.current, draft: false });
-      redraw();
-      return requestOrTell('open-link', link);
-    },
+    enter: (): Promise<unknown> => (isShared() ? openShared() : enter(bar.text)),
     external,
     turn,
     async reload(): Promise<void> {
@@ -209,6 +215,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     press(mode: SiteMode): Promise<unknown> {
       // The app would go along to another page at once, over what this press has brought.
       stay();
+      if (isShared()) return openShared();
       if (mode !== 'website') return toggle(mode);
       if (!site) return external();
       const shown = site.currentURL();
@@ -228,7 +235,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     },
     /** The panes went along with the reader's own browser: so does the bar, whatever it stood for. */
     goAlong(): void {
-      Object.assign(bar, { pinned: false, closePin: false });
+      keeper.release();
       const state = appState();
       if (state) keeper.update(state);
       redraw();
@@ -241,8 +248,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
       history.clear();
     },
     /**
-     * Somebody asks for a page elsewhere in the window. Once it is there, to be told by what this gives, its website comes
-     * along, unless they have asked for something else since. What they have typed since stays.
+     * For a press elsewhere that asks for a page. What this gives is to be called once the page is there: its website comes
+     * along, unless somebody has asked for something else since. What they have typed since stays, too.
      */
     awaitPage(): (address: string, mode: SiteMode) => void {
       const [isStillWanted, { text }] = [isLast(), bar];

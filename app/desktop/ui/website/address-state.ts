@@ -155,8 +155,16 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     takeSeen(state);
   }
 
+  /** Its reader turns to what they have elsewhere: the bar holds on to nothing any more. */
+  function release(): void {
+    Object.assign(bar, { pinned: false, closePin: false });
+    goOn();
+    showCurrent();
+  }
+
   return {
     bar,
+    release,
     isLoaded,
     isShown,
     isDockEmpty,
