@@ -129,6 +129,32 @@ test('the row’s buttons say what they do, and the eye turns with the next snap
   assert.deepEqual(requestsOf('hide-page'), [{ url: SHOES, hidden: true }]);
 });
 
+test('wherever a row’s buttons come up, each can be pressed whole, and its middle still opens the page', async () => {
+  const { page } = alone;
+  const rooms = someState().rooms.map((room) => (room.id === 'one' ? { ...room, unread: 208 } : room));
+  const rows = [6, 7, 8].map((id) => row(id, `${SHOES}/${id}`, { pageId: id === 7 ? 'one' : 'two' }));
+  await alone.push(withList([group('Brave', rows)], { rooms, selected: null, selectedPage: null }));
+  /** What a press would meet at the edges of each button, and in the middle of the row. */
+  const met = () =>
+    page.$eval('[data-tab="7"]', (line) => {
+      const at = (x: number, y: number) => document.elementFromPoint(x, y)?.closest('button');
+      const isWhole = (button: Element) => {
+        const { left, top, right, bottom, width, height } = button.getBoundingClientRect();
+        const [x, y] = [left + width / 2, top + height / 2];
+        const edges = [at(left + 1, y), at(right - 1, y), at(x, top + 1), at(x, bottom - 1)];
+        return width >= 24 && height >= 24 && edges.every((each) => each === button);
+      };
+      const { left, top, width, height } = line.getBoundingClientRect();
+      const buttons = [...line.querySelectorAll('.unread, .acts button')];
+      return [height, at(left + width / 2, top + height / 2)?.className, ...buttons.map(isWhole)].join();
+    });
+  for (const width of [460, 180, 220]) {
+    await page.evaluate((left) => document.documentElement.style.setProperty('--frame-left', `${left}px`), width);
+    await page.hover('[data-tab="7"]');
+    await until(async () => (await met()) === '44,go,true,true,true,true,true');
+  }
+});
+
 test('rows keep their place when one is chosen, and pages of one site tell their paths', async () => {
   const { page } = alone;
   const rows = [row(7, SHOES, { title: '' }), row(8, 'https://shop.example/socken', { title: '', pageId: 'two' })];

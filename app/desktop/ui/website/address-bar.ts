@@ -187,9 +187,10 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     isLoading: () => siteState?.open === true && siteState.loading && keeper.isSiteSeen(),
     /** The page that has come, for who only hears it: named once its website is there, and the bar stands for it. */
     arrived(): string {
-      const isComing = site?.note() || siteState?.pageLoadStatus === 'loading';
+      const { url = '', loading = false, pageLoadStatus, error = '' } = siteState ?? {};
+      const isComing = loading || pageLoadStatus === 'loading' || url !== (site?.currentURL() ?? '');
       if (isComing && keeper.isSiteOfBar()) arrived = '';
-      else if (!bar.busy) arrived = format(bar.current, '').name;
+      else if (!bar.busy && !(error && keeper.isSiteOfBar())) arrived = format(bar.current, '').name;
       return arrived;
     },
     isOpen: () => site !== undefined && siteState?.open !== false,
