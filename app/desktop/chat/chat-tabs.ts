@@ -14,15 +14,17 @@ function keptTabs(absent: readonly SavedChatTab[]): SavedChatTab[] {
   return absent.filter(({ unused }) => !(unused && spare-- > 0)).slice(-MOST_ABSENT);
 }
 
-/** `isSessionOnly`: nothing but this run knows the page. */
+/** `isSessionOnly`: nothing but this run knows the page. `lastAt`: where somebody was last, by page. */
 export function savedTabs(
   absent: readonly SavedChatTab[],
   open: readonly ChatTab[],
   isSessionOnly: (page: string) => boolean,
+  lastAt: ReadonlyMap<string, string>,
 ): SavedChatTab[] {
   const saved = open.map(({ id: _, ...tab }) => ({
     ...tab,
     ...(isSessionOnly(tab.page) ? { sessionOnly: true } : {}),
+    ...(lastAt.get(tab.page) === tab.room ? { last: true } : {}),
   }));
   return [...keptTabs(absent), ...saved];
 }

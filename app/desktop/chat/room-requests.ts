@@ -62,8 +62,8 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
   function closeTab(id: unknown) {
     const tab = typeof id === 'string' ? rooms.tabs.get(id) : undefined;
     if (!tab) return REFUSED;
-    rooms.dropTab(tab.id);
-    if (rooms.tabs.all().length === 0) {
+    if (rooms.tabs.all().length > 1) rooms.dropTab(tab.id);
+    else {
       rooms.closeWebsiteChat();
       parts.closeChatsWindow();
     }

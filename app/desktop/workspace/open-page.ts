@@ -133,12 +133,13 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     rooms.rebuild();
     workspace.slots = planned;
     if (next.openChat) rooms.selectTab(room, page.id);
-    replacement.apply(rooms.dropTab, parts.closeView);
     if (next.openChat && !wentOn) parts.windows.close('websites', true);
     if (next.openLayer) {
       const position = next.mode === 'both' && !wentOn ? 'left' : 'auto';
       void layers.openLayer(layerTarget(next, value.publication), { position, verified: true, turn });
     }
+    // Only now: closed before that, the page would give its place to another one's board and chat.
+    replacement.apply(rooms.dropTab, parts.closeView);
     workspace.slots = planned;
     sync(workspace);
     rooms.pruneSession();

@@ -183,9 +183,9 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     if (isKind(action.place) && POSITIONS.includes(position)) placePane(action.place, position as Position);
     const standing = side >= 0 ? slots(record())[side] : null;
     if (standing) {
-      surfaces.close(standing);
-      // With several Second Layers open, the next one would stand there.
+      // Closed first, a Second Layer would give its place to the next one.
       remove(record(), standing);
+      surfaces.close(standing);
     }
     if (action.layerPlacement === 'embedded' || action.layerPlacement === 'window') placeLayer(action.layerPlacement);
     if (isSurface(detach)) {

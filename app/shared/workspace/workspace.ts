@@ -59,6 +59,8 @@ export interface SavedChatTab {
   sessionOnly?: boolean;
   /** The chat opened by itself, when the browser turned to its page, and nobody has used it yet. */
   unused?: boolean;
+  /** A page has two chats. Its reader was in this one last. */
+  last?: boolean;
 }
 
 export interface SavedBounds {
