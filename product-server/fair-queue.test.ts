@@ -26,8 +26,11 @@ test('a line that somebody fills holds up nobody in another', async () => {
   assert.deepEqual([answers.filter((status) => status === 200).length, answers.at(-1)], [202, 503]);
   await work('stranger');
   assert.equal(done.length, 205);
-  // One of 256 phones in one IPv6 line leaves room for the others.
-  const phone = Array.from({ length: 900 }, () => work('a phone/line').catch(() => {}));
+  // One of 256 phones in one IPv6 line leaves room for the others, which wait for one piece of its work at most.
+  const phones = ['a', 'a second', 'a third', 'a fourth', 'a fifth'];
+  const flooding = phones.flatMap((phone) => Array.from({ length: 250 }, () => work(`${phone} phone/line`)));
+  done.length = 0;
   await work('another phone/line');
-  await Promise.all(phone);
+  assert.ok(done.length < 15, `${done.length} came first`);
+  await Promise.allSettled(flooding);
 });
