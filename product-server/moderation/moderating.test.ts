@@ -86,12 +86,16 @@ test('what was reported is deleted, read in the archive, and put back with pictu
 
   const { source, id, version } = message as ReportedContentItem;
   const review = () => ask('Adm', 'admin-content-report-chat-detail', { source, id, version });
-  const resolve = () => ask('Adm', 'admin-content-report-chat-resolve', { source, id, room: GLOBAL_ROOM });
+  const resolve = (name = 'Adm') => ask(name, 'admin-content-report-chat-resolve', { source, id, room: GLOBAL_ROOM });
+  const outcomes = async (eventAction: string) =>
+    ((await ask('Own', 'admin-activity', { eventAction })).items as ActivityEntry[]).map(({ outcome }) => outcome);
   assert.equal((await resolve()).status, 409);
   const { action: _, ...step } = (await review()).deleteAction as { action: string };
   assert.equal((await ask('Adm', 'moderation-delete', step)).deleted, true);
   assert.match(await hear(cursor), new RegExp(`message-deleted[^}]*${chatMessage}`));
   assert.deepEqual([(await review()).deleted, (await resolve()).resolved], [true, true]);
+  assert.equal((await resolve('Own')).resolved, true);
+  assert.deepEqual(await outcomes('admin-content-report-chat-resolve'), ['denied', 'ok', 'denied']);
   assert.deepEqual(await reports('Own'), []);
 
   await server.copies.files.checkPending();

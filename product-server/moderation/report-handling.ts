@@ -113,6 +113,7 @@ export function createReportHandling(ground: Ground, removeContent: RemoveConten
       if (reportedThings.exists({ kind: 'chat', id: row.target })) {
         throw Refused.of('Die Nachricht steht noch im Chat. Lösche sie zuerst.', 409);
       }
+      if (row.status === 'resolved') operator.foundDone();
       close.run(clock.now(), row.kind, row.target);
       operator.log(report, { status: row.status }, { status: 'resolved' });
     },
