@@ -77,6 +77,16 @@ test('somebody who publishes without end pushes out nobody else’s notices, and
   }
   assert.ok(names.length < 600, `${names.length} notices were kept`);
   assert.equal(names.at(-1), 'Lena');
+
+  // Nor do many accounts of one machine, each with a few, push out what friends have caused.
+  pass(4 * 86_400_000);
+  const told = (account: string, actor: string, about: string) =>
+    server.layers.notifications.add({ account, kind: 'friends', actor, about });
+  for (let number = 0; number < 100; number++) told(lena.id, server.mira.id, `friend ${number}`);
+  const fresh = await Promise.all(Array.from({ length: 30 }, (_, number) => layAccount(server, `Neu${number}`)));
+  for (let number = 0; number < 600; number++) told(lena.id, fresh[number % 30]?.id ?? '', `new ${number}`);
+  const kept = server.database.prepare("SELECT count(*) AS count FROM notices WHERE about GLOB 'friend*'").get();
+  assert.equal(kept?.count, 100);
 });
 
 test('a page is called as the first who knows its title calls it, and not by its host', async () => {
