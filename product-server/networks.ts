@@ -42,8 +42,8 @@ export const withoutLine = (network: string): string => network.slice(0, LENGTH)
 
 /** How much more a line may do than one of its networks: it may be that of a school, or of several people. */
 export const LINE_HAS = 4;
-const WITH_LINE = new RegExp(`[0-9a-f]{${LENGTH}}(/[0-9a-f]{${LENGTH}})$`);
-/** By what a line is counted, for a key that ends with one of its networks; nothing for any other key. */
+const WITH_LINE = new RegExp(`[0-9a-f]{${LENGTH}}(/(?:new )?[0-9a-f]{${LENGTH}})$`);
+/** By what a line is counted, for a key that ends with one of its networks, or new members; nothing for any other key. */
 export function lineIn(key: string): string | undefined {
   const counted = key.replace(WITH_LINE, '$1');
   return counted === key ? undefined : counted;

@@ -10,14 +10,17 @@ export interface RateLimit {
   isReached(key: string): boolean;
   /** Counts one, unless there is an amount, such as of bytes. */
   count(key: string, amount?: number): void;
-  /** Counts one, or refuses. */
-  pass(key: string, refusal?: Text): void;
+  /** Counts as well, or refuses. */
+  pass(key: string, refusal?: Text, amount?: number): void;
   forget(key: string): void;
 }
 
+/** For a day's limit, whoever has reached it: the member, or all who share with them. */
+export const TOO_MUCH_WRITTEN: Text = 'Von hier aus wurde heute sehr viel geschrieben. Morgen geht es weiter.';
+
 /**
  * A limit of so much for each key. The time of a key begins with the first that counts. For a key that ends with a
- * network, its whole line is counted, too.
+ * network, or with an owner who shares, all of the line are counted together, too.
  */
 export function createRateLimit(clock: Clock, most: number, within: number): RateLimit {
   const sums = createExpiringMap<{ sum: number }>(clock, within);
@@ -37,9 +40,9 @@ export function createRateLimit(clock: Clock, most: number, within: number): Rat
       const line = lineIn(key);
       if (line !== undefined) add(line, amount);
     },
-    pass(key, refusal = 'Bitte kurz warten, bevor du weiterschreibst.') {
+    pass(key, refusal = 'Bitte kurz warten, bevor du weiterschreibst.', amount) {
       if (limit.isReached(key)) throw new Refused(refusal, 429);
-      limit.count(key);
+      limit.count(key, amount);
     },
     forget: sums.delete,
   };

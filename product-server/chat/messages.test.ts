@@ -17,8 +17,9 @@ function openRoom() {
     read: async (sql, ...values) => database.prepare(sql).all(...values),
   });
   const write = (text: string, network?: string) => {
-    messages.add('room', { sender: 'mira', person: 'g:mira', name: 'Mira', ...(network && { network }) }, text);
-    messages.makeRoom('room');
+    const author = { sender: 'mira', person: 'g:mira', name: 'Mira', ...(network && { network }) };
+    messages.add('room', author, text);
+    messages.makeRoom('room', author);
   };
   const kept = async () => JSON.parse(await messages.latest('room')()) as ChatMessage[];
   return { database, clock, write, kept };

@@ -10,10 +10,16 @@ export interface Passage {
   readonly end: number;
 }
 
-/** The text gets a page of its own. */
+/**
+ * The text gets a page of its own. `Buffer.from` would lay it between others, and while somebody has yet to hear it, all 64
+ * KB around it would stay in memory.
+ */
 export function passage(json: string): Passage {
-  const page = Buffer.from(`,${json}`);
-  return { page, start: 0, end: page.length };
+  const text = `,${json}`;
+  const end = Buffer.byteLength(text);
+  const page = Buffer.allocUnsafeSlow(end);
+  page.write(text);
+  return { page, start: 0, end };
 }
 
 /** Each passage begins where the last one ended, as long as the page has room. */
