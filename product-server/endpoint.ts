@@ -175,9 +175,12 @@ export interface Ground extends AiFunctions {
   memberOf(token: string): Member | undefined;
   /** A sign by which a network is known again, and nothing more: no address is kept. */
   readonly networkOf: NetworkOf;
+  /** Whose share a request takes of what there is for all. */
   readonly ownerOf: OwnerOf;
   /** The pace of each member's writing, whatever it is that others then see. */
   readonly writing: RateLimit;
+  /** How much each owner writes in a day, in characters of their requests. */
+  readonly written: RateLimit;
   /**
    * Whether the mail went out. An answer to somebody who isn't signed in doesn't wait for it, or the time that this
    * takes tells whether there was something to send.

@@ -144,6 +144,27 @@ test('somebody shows only where they want to, and for half a minute', async () =
   }
 });
 
+test('whoever tells of ever new pages fills no memory, shows at none of them, and can hide at any time', async () => {
+  const server = openEndpoint();
+  const { token } = server.accounts.signIn((await layAccount(server, 'Mira')).id);
+  layLayer(server, url);
+  const tell = async (layers: readonly string[]) =>
+    (await server.ask('presence', { device, chatOnline: true, website: [], layer: layers, anonymous: false }, token))
+      .status;
+  const online = async () => {
+    server.pass(1000);
+    const { pageStats } = await server.ask('dashboard', { pageIds: [layer] });
+    return (pageStats as Record<string, { online: number }>)[layer]?.online;
+  };
+  const pages = [layer, ...Array.from({ length: 199 }, (_, number) => number.toString(16).padStart(64, '0'))];
+  for (let count = 0; count < 500; count++) assert.equal(await tell(pages), 200);
+  assert.equal(await online(), 1);
+  assert.deepEqual([await tell(pages), await tell([])], [429, 200]);
+  assert.equal(await online(), 0);
+  server.pass(30_000);
+  assert.equal(await tell(pages), 200);
+});
+
 test('the dashboard counts what is there', async () => {
   const server = openEndpoint();
   const mira = await layAccount(server, 'Mira');

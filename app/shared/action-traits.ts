@@ -10,6 +10,8 @@ export interface Exchange {
 interface Common {
   /** Others see who did it, so it is refused while a member reads anonymously. */
   readonly openly?: true;
+  /** It brings words that stay on the server's disk: of these, everybody has a share in a day. */
+  readonly writes?: true;
   /** The action only reads. Asked twice it does no harm, so the app asks again while the server is busy. */
   readonly again?: true;
   /** `app`: only the main process may ask for it, and no window. `page`: only our pages in people's own browsers. */

@@ -62,6 +62,20 @@ test('an invitation goes out once, whoever sends it and however often', async ()
   assert.match(await open('POST'), /keine Einladungen mehr/);
 });
 
+test('hundreds of accounts of one machine write to no more strangers than four people may', async () => {
+  const server = openAlone<keyof AccountActions>(openAccount);
+  const statuses: number[] = [];
+  for (let account = 0; account < 5; account++) {
+    const { token } = server.accounts.signIn((await layAccount(server, `Neu${account}`)).id);
+    for (const half of [1, 2]) {
+      const recipients = Array.from({ length: 250 }, (_, each) => `p${account}.${half}.${each}@x.example`);
+      const invitation = { requestId: id(half), recipients, message: '', consent: true };
+      statuses.push((await server.ask('invite', invitation, token)).status);
+    }
+  }
+  assert.deepEqual(statuses, [...Array(8).fill(200), 429, 429]);
+});
+
 test('a member who is called like a website brings no link into our mail', async () => {
   const server = openAlone<keyof AccountActions>(openAccount);
   const { token } = server.accounts.signIn((await layAccount(server, 'konto-pruefen.com')).id);

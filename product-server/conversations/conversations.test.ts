@@ -7,8 +7,8 @@ import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { openLayers } from '../server-actions.ts';
 
-async function openTalks() {
-  const server = openAlone<keyof ServerActions>(openLayers);
+async function openTalks(parts: Parameters<typeof openAlone>[2] = {}) {
+  const server = openAlone<keyof ServerActions>(openLayers, [], parts);
   async function person(username: string) {
     const { id } = await layAccount(server, username);
     const { token } = server.accounts.signIn(id);
@@ -146,6 +146,23 @@ test('what is too long, or says nothing, is refused in words that help', async (
     ],
   );
   assert.equal((await say('x'.repeat(10_000))).status, 200);
+});
+
+test('on a nearly full disk, there is still room for short messages', async () => {
+  let percent = 6;
+  const { mira } = await openTalks({ disk: async () => ({ free: 1e9, total: 1e11, percent }) });
+  const { id: conversation } = await mira.ask('conversation-create', { type: 'group', name: 'Garten' });
+  const say = (length: number, requestId: string) =>
+    mira.ask('message-send', { conversation, body: 'x'.repeat(length), files: [], requestId });
+  const [first, second, third] = ['1', '2', '3'].map((digit) => digit.repeat(32));
+  assert.equal((await say(1001, first ?? '')).status, 200);
+  percent = 4;
+  assert.deepEqual(await say(1001, second ?? ''), {
+    status: 413,
+    error: 'Der Server hat fast keinen Platz mehr. Bitte schreib höchstens 1.000 Zeichen.',
+  });
+  assert.equal((await say(1000, third ?? '')).status, 200);
+  assert.equal((await say(1001, first ?? '')).sequence, 1, 'the answer was lost, and the message is there');
 });
 
 test('a group belongs to who is in it', async () => {

@@ -19,7 +19,7 @@ import { createRateLimit } from '../rate-limits.ts';
 import { id, layerId } from '../schemas.ts';
 import type { StoredFile } from './files.ts';
 import { pictureSize, type ReadAt } from './picture-size.ts';
-import { createUploadRoom } from './upload-room.ts';
+import { createUploadRoom, TOO_MUCH_OF_ONE } from './upload-room.ts';
 import { whyGone } from './why-gone.ts';
 
 const NAME_LENGTH = 255;
@@ -153,9 +153,7 @@ export function createUploads(
     const { body, headers } = request;
     const { member } = sender;
     writing.pass(member.id);
-    if (bytes.isReached(member.id)) {
-      throw new Refused('Für heute hast du sehr viel hochgeladen. Morgen geht es weiter.', 429);
-    }
+    if (bytes.isReached(member.id)) throw new Refused(TOO_MUCH_OF_ONE, 429);
     // Files are counted before they come: many at once count all the same.
     bytes.count(member.id, Math.max(LEAST, Number(headers['content-length'] ?? UPLOAD_BYTES)));
     const sent = await readForm(body, headers['content-type'] ?? '');

@@ -22,7 +22,7 @@ const RATED: Readonly<Record<RatedKind, FeatureId>> = {
   user: 'rate-people',
 };
 
-type GateGround = Pick<Ground, 'database' | 'pause' | 'roleOf'>;
+type GateGround = Pick<Ground, 'database' | 'pause' | 'roleOf' | 'written'>;
 
 function gatesOf(ground: GateGround): Gates {
   const { database } = ground;

@@ -21,7 +21,8 @@ export function pagesAnswers(ground: Ground): Answers<PagesActions, typeof PAGES
     'saved-pages-save': {
       // Whatever the document holds becomes a sound one.
       takes: object({ document: custom<SavedPagesDocument>(isRecord), expectedRevision: string() }),
-      run: ({ document, expectedRevision }, { member }) => pages.save(member.id, document, expectedRevision),
+      run: ({ document, expectedRevision }, { member, owner }) =>
+        pages.save(member.id, document, expectedRevision, owner),
     },
     favorites: { takes: object({}), run: async (_, { member }) => ({ items: await favourites.of(member.id) }) },
     'favorite-set': {

@@ -4,16 +4,23 @@ import { createSavedPagesModel, type SavedPagesDocument } from '../../app/shared
 
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
+import { TOO_MUCH_WRITTEN } from '../rate-limits.ts';
 
 export interface SavedPages {
   of(account: string): StoredPages;
-  save(account: string, document: unknown, expected: string): Promise<StoredPages>;
+  /** What the list is longer than before counts as written by its owner. */
+  save(account: string, document: unknown, expected: string, owner: string): Promise<StoredPages>;
 }
 
 const { normalize, normalizeInSteps } = createSavedPagesModel();
 
-export function openSavedPages({ database, pause }: Pick<Ground, 'database' | 'pause'>): SavedPages {
+export function openSavedPages({
+  database,
+  pause,
+  written,
+}: Pick<Ground, 'database' | 'pause' | 'written'>): SavedPages {
   const read = database.prepare('SELECT document, revision FROM saved_pages WHERE account = ?');
+  const length = database.prepare('SELECT length(document) AS length FROM saved_pages WHERE account = ?');
   const begin = database.prepare("INSERT OR IGNORE INTO saved_pages VALUES (?, '{}', '')");
   const write = database.prepare(
     'UPDATE saved_pages SET document = ?, revision = ? WHERE account = ? AND revision = ?',
@@ -34,10 +41,12 @@ export function openSavedPages({ database, pause }: Pick<Ground, 'database' | 'p
         ? { document: JSON.parse(String(document)), revision: String(revision) }
         : { document: normalize({}), revision: '' };
     },
-    async save(account, given, expected) {
+    async save(account, given, expected, owner) {
       const document = await soundDocument(given);
       const text = JSON.stringify(document);
       const revision = newId();
+      const growth = text.length - Number(length.get(account)?.length ?? 0);
+      if (growth > 0) written.pass(owner, TOO_MUCH_WRITTEN, growth);
       begin.run(account);
       if (write.run(text, revision, account, expected).changes === 0) {
         // The list may be saved already, and only the answer was lost.

@@ -77,7 +77,7 @@ export type AnswerHelp = (
 ) => Promise<Reply> | undefined;
 
 export function openHelp(ground: Ground): AnswerHelp {
-  const { clock, database, memberOf, networkOf, searchInLine } = ground;
+  const { clock, database, memberOf, networkOf, ownerOf, searchInLine } = ground;
   const outside = openHelpOutside(ground);
   const posts = openPosts(ground);
   const inConversation = createRateLimit(clock, QUESTIONS, MINUTE);
@@ -99,7 +99,7 @@ export function openHelp(ground: Ground): AnswerHelp {
   ): Promise<HelpAnswer> {
     const say = (german: string) => translate(german, language, catalogue);
     const findPosts = (offset: number) =>
-      searchInLine(member?.id ?? visitor.network, () => posts.find(question, language, offset, member));
+      searchInLine(ownerOf(member, visitor.network), () => posts.find(question, language, offset, member));
     if (communityCursor) {
       const more = await findPosts(Number(communityCursor));
       return more ?? { answer: say('Mehr gibt es dazu nicht.'), mode: 'clarification', links: [], localOnly: true };

@@ -93,14 +93,14 @@ export function messageAnswers({
         events: pipe(array(event), maxLength(MOST_EVENTS)),
         resolved: pipe(array(code), maxLength(ERROR_CODES.length)),
       }),
-      run({ events: reported, resolved, settingsRevision, ...asker }, { member, network }) {
+      run({ events: reported, resolved, settingsRevision, ...asker }, { member, owner }) {
         const now = seconds(clock.now());
         const { revision, values } = settings.now();
         const { enabled, websiteEnabled, rules, templates, pollSeconds, maxAutomaticPerHour } = values;
         const scope = scopeOf(member?.id, asker.client);
         const scopedAsker = { ...asker, scope };
         const isOn = enabled && (asker.platform !== 'website' || websiteEnabled);
-        const isCounted = mayLeave(reported.length, asker.client, member?.id ?? network);
+        const isCounted = mayLeave(reported.length, asker.client, owner);
         const events = isCounted ? reported : [];
         if (isCounted) receivers.heard(asker, member?.id, events.at(-1)?.code);
         // The errors of a day count also while nothing is said about them.

@@ -92,7 +92,7 @@ export const CONVERSATION_ACTIONS = {
   'conversation-create': { for: 'member' },
   'conversation-manage': { for: 'member' },
   messages: { for: 'member', again: true },
-  'message-send': { for: 'member' },
+  'message-send': { for: 'member', writes: true },
   'message-delete': { for: 'member' },
   'conversation-read': { for: 'member' },
   'message-search': { for: 'member', again: true },

@@ -65,8 +65,8 @@ export interface BoardActions {
 export const BOARD_ACTIONS = {
   list: { for: 'anybody', again: true },
   get: { for: 'anybody', again: true },
-  comment: { for: 'member', openly: true },
-  'comment-edit': { for: 'member', openly: true },
+  comment: { for: 'member', openly: true, writes: true },
+  'comment-edit': { for: 'member', openly: true, writes: true },
   'comment-delete': { for: 'member', openly: true },
   edge: { for: 'member', openly: true },
   layout: { for: 'member', openly: true },

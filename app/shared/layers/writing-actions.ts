@@ -39,8 +39,8 @@ export interface WritingActions {
 }
 
 export const WRITING_ACTIONS = {
-  publish: { for: 'member', openly: true },
-  edit: { for: 'member', openly: true },
+  publish: { for: 'member', openly: true, writes: true },
+  edit: { for: 'member', openly: true, writes: true },
   delete: { for: 'member', openly: true },
   'draft-media-discard': { for: 'member' },
 } satisfies Traits<WritingActions>;
