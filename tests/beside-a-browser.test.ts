@@ -115,6 +115,12 @@ test('whoever writes beside their browser keeps chat, cursor and words, whatever
   await call(app.page, 'workspace', { detach: 'websites', enabled: true });
   const own = await app.window('websites');
   await own.locator('#message:enabled').click();
+  await tab.goto(film('drei'));
+  await waits('drei');
+  await own.locator('.dock-grip').click();
+  await until(async () => (await state(app.page)).browserFollowTarget === null);
+  assert.equal((await state(app.page)).workspace.detached.websites, true);
+  await own.locator('#message:enabled').click();
   await write(own, 'Jetzt');
   await tab.goto(film('vier'));
   await waits('vier');
