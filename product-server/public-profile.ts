@@ -1,5 +1,4 @@
 // What a profile shows to its readers: the display name, and the fields that are for them.
-
 import { fullName } from '../app/shared/account/full-name.ts';
 import type { PersonBadges } from '../app/shared/membership/badges.ts';
 import type { Audience, ProfileSettings } from '../app/shared/people/profile.ts';

@@ -21,7 +21,7 @@ export const pageAddress = (page: SitePage, language: Language): string =>
 
 const GERMAN = new RegExp(`/(${SITE_PAGES.join('|')})\\.html(?=#|$)`);
 /** Operators name a page by its German address, for readers of all languages. */
-export const addressFor = (language: Language, address: string): string =>
+export const pageFor = (language: Language, address: string): string =>
   address.replace(GERMAN, (_, page: SitePage) => `/${pageFile(page, language)}`);
 
 /**

@@ -127,7 +127,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       .update(JSON.stringify([place.erased, [...silencedIn(place, reader)].sort()]))
       .digest('base64url');
 
-  /** The place at which the page before or after another place ends. Something can be read in it, if anything is left. */
+  /** Where the page before or after a place ends. Something can be read in it, if anything is left there. */
   function endOf({ before, after = 0 }: MessageQuery, place: Place, reader: string): number {
     const silenced = JSON.stringify([...silencedIn(place, reader)]);
     if (before === undefined) {

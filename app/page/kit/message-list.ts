@@ -45,7 +45,7 @@ export interface MessageList<Message extends ListedMessage> {
 const AT_END = 100;
 /** When more messages come at once, nobody wants to hear them: they are a room's history, or an hour of sleep. */
 const SPOKEN = 5;
-/** What comes into an empty list, or above it, and is older than this in milliseconds, is a room's history, however short. */
+/** What comes into an empty list, or above the others, and is older than this in milliseconds, is history, however short. */
 const NEWS = 60_000;
 /** A long conversation opens with its end; the rest is drawn above it, so many at a time that no key has to wait. */
 const AT_ONCE = 40;

@@ -52,11 +52,11 @@ export interface ConversationActions {
       readonly conversation: string;
       /** Asks for the newest page, unless it is still the one of this revision. */
       readonly headRevision?: string;
-      /** How many of the newest messages to pass over. Only apps from before `before` ask for this. */
+      /** How many of the newest messages to pass over: older apps turn their pages by it. */
       readonly offset?: number;
       /**
-       * Asks for the page before or after this place. What can't be read is passed over: there may be thousands of messages
-       * by somebody who is blocked.
+       * Asks for the page before or after this place. What can't be read is passed over: somebody who is blocked may have
+       * written thousands of messages.
        */
       readonly before?: number;
       readonly after?: number;

@@ -1,9 +1,12 @@
-// The part of a conversation that is on the page: one stretch, in which nothing is missing that can be read. Messages are
-// numbered without gaps, so it always shows whether two pages meet.
+// The part of a conversation that is on the page: one stretch, in which nothing is missing that can be read. Messages
+// are numbered without gaps, so it always shows whether two pages meet.
 import type { ConversationMessage } from '../../../shared/conversations/conversations.ts';
 
 export interface MessageWindow {
-  /** All that can be read from `first` to `end`, oldest first. Of deleted messages, and those by blocked people, only the places are left. */
+  /**
+   * All that can be read from `first` to `end`, oldest first. Of deleted messages, and those by blocked people, only the
+   * places are left.
+   */
   readonly items: readonly ConversationMessage[];
   readonly first: number;
   readonly end: number;

@@ -1,6 +1,6 @@
 // The one thing that a message may offer to do. It happens only when somebody presses its button.
 import { isRecord } from '../../../shared/is-record.ts';
-import { addressFor } from '../../../shared/site-pages.ts';
+import { pageFor } from '../../../shared/site-pages.ts';
 import { type MessageAction, safeLink } from '../../../shared/support/service-messages.ts';
 import type { Language } from '../../../shared/texts/language.ts';
 import type { ClientState, ControllerOptions, MessageBridge } from './host.ts';
@@ -49,7 +49,7 @@ export function createActions({ bridge, language, client, openHelp, onlyLinks }:
         case 'link': {
           const link = safeLink(action.href);
           if (!link) throw new Error('');
-          const address = addressFor(language, link);
+          const address = pageFor(language, link);
           if (bridge) await request('open-share-service', address);
           else window.open(address, '_blank', 'noopener,noreferrer');
           return;
