@@ -77,6 +77,7 @@ const SMALL = [
   'operator_policy',
   'operator_roles',
   'operator_start_roles',
+  'own_notices',
   'page_publications',
   'page_states',
   'pragma_table_info',

@@ -94,11 +94,11 @@ export function openNotifications(
   );
   const isFull = database.prepare(`SELECT 1 FROM notices WHERE account = ? LIMIT 1 OFFSET ${MOST + TIDIED_EVERY - 1}`);
   const tidy = database.prepare(
-    `WITH counted AS (
+    `WITH own_notices AS (
         SELECT number, iif(cause.created > ?2, 'new', actor) AS cause,
           row_number() OVER (PARTITION BY actor ORDER BY number DESC) AS place
         FROM notices LEFT JOIN accounts AS cause ON cause.id = actor WHERE account = ?1)
-      DELETE FROM notices WHERE number IN (SELECT number FROM counted ORDER BY
+      DELETE FROM notices WHERE number IN (SELECT number FROM own_notices ORDER BY
         row_number() OVER (PARTITION BY cause ORDER BY place, number DESC) > ${MOST_OF_ONE}, number DESC
         LIMIT -1 OFFSET ${MOST})`,
   );
