@@ -3,7 +3,9 @@ import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { openSelect } from '../../../page/kit/open-select.ts';
 import { t } from '../../../page/texts.ts';
+import { canonicalize } from '../../../shared/addresses/urls.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { showBoard } from '../ground/around-frame.ts';
 import { addressBar } from '../ground/current-bar.ts';
@@ -35,12 +37,19 @@ export function layoutActions(state: AppState, dock: Dock): TemplateResult {
   async function standard(): Promise<void> {
     dock.panes.clear();
     dock.layout();
-    const { selectedPage } = state;
+    const { rooms, selectedPage, workspace } = state;
+    const panes = [left, right, workspace.detached.websites && 'websites'];
+    const board = canonicalize(addressOf(workspace.layerTarget));
+    // Another page's chat may wait behind its tab while a Second Layer stands there alone: then that counts.
+    const isAlone = selectedPage !== null && panes.includes('layer') && !panes.includes('websites');
+    const page = isAlone
+      ? (rooms.find(({ scope, url }) => scope === 'page' && url === board)?.id ?? null)
+      : selectedPage;
     // While no chat is open, the standard layout is for the website that one sees.
-    const url = selectedPage === null && addressBar()?.bar.current;
+    const url = page === null && addressBar()?.bar.current;
     const arranged = url
       ? await requestOrTell('open-page', { url })
-      : await workspaceCall({ restoreDefault: true, page: selectedPage });
+      : await workspaceCall({ restoreDefault: true, page });
     if (!arranged) return;
     dock.split.reset();
     showBoard();

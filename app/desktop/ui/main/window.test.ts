@@ -171,6 +171,16 @@ test('with all chats closed, the standard layout is about the website that one s
   await alone.push(someState());
 });
 
+test('the standard layout is about the Second Layer that stands there, not about a chat that waits behind its tab', async () => {
+  const { page, asked } = alone;
+  const layerTarget = { type: 'page', page: { url: 'https://shop.example/socken', title: 'Socken' } };
+  await alone.push(someState({ workspace: { ...someState().workspace, slots: ['layer', null], layerTarget } }));
+  asked.length = 0;
+  await page.click('#workspace-reset');
+  await until(() => asked.some(([name]) => name === 'workspace'));
+  assert.deepEqual(asked.find(([name]) => name === 'workspace')?.[1], { restoreDefault: true, page: 'two' });
+});
+
 test('the open tab of a minimised chat opens it anew only when its place is taken', async () => {
   const { page, asked } = alone;
   const chatTabs = [{ id: 'one:one', room: 'one', page: 'one', title: '', scope: 'page', unread: 0 }] as const;

@@ -2,8 +2,9 @@
 import { sitePresentation } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { layerFor } from '../../../shared/layers/second-layer.ts';
-import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
+import { addressOf, pageBehind } from '../../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import { shownChat } from '../chat/scope-texts.ts';
 import type { Dock } from '../dock/dock.ts';
 import { appState } from '../ground/state.ts';
 import type { FrameHost } from '../layers/frame-host.ts';
@@ -60,6 +61,8 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   let wasPaused = false;
   /** The page whose Second Layer is open. */
   let layer = '';
+  /** Another page's website, which was left behind the panes. */
+  let forgotten = '';
   /** What the Second Layer really shows: while somebody writes in it, the workspace's next page has to wait. */
   let delivered: FrameHost['currentTarget'] = () => undefined;
 
@@ -94,12 +97,22 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     bar.last = bar.current;
   }
 
-  /** Whether the bar follows the website: not if a Second Layer names its page and panes lie all over the website. */
-  function isSiteSeen(): boolean {
+  const loadedPanes = () => (['layer', 'websites'] as const).filter(isLoaded);
+
+  /** Whether panes lie all over the website, and belong to a page. */
+  function isSiteCovered(): boolean {
     const state = appState();
-    if (!site?.currentURL() || !state) return false;
+    if (!site?.currentURL() || !state || !loadedPanes().length) return false;
     const { shown, split } = dock.panes.view(state);
-    return !isLoaded('layer') || shareWithSite(shown, split).cover !== 'both';
+    return shareWithSite(shown, split).cover === 'both';
+  }
+
+  /** Whether the bar follows the website: not if it only came into sight because a pane closed beside another page's. */
+  function isSiteSeen(): boolean {
+    const address = site?.currentURL();
+    const [pane, another] = loadedPanes();
+    const isLeft = address === forgotten && pane !== undefined && isShown(pane) && !another;
+    return Boolean(address) && !isSiteCovered() && !isLeft;
   }
 
   /** Whether the open website is that of the bar's address, and not one that lies forgotten behind the panes. */
@@ -120,7 +133,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
 
   function takeLayer(target: LayerTarget | null | undefined): void {
     const url = addressOf(target);
-    if (!url || bar.closing || bar.closePin || bar.pinned) return;
+    if (!url || bar.closePin || bar.pinned) return;
     const next = publicForm(url);
     if (next === bar.last && next === bar.current) return;
     accept(url);
@@ -134,7 +147,15 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   }
 
   function takePanes(state: AppState): void {
-    if ((!site || isLoaded('layer')) && !isNewcomer(state)) takeLayer(delivered(state) ?? state.workspace.layerTarget);
+    const { layerTarget, lastLayerTarget } = state.workspace;
+    const isBoard = isLoaded('layer');
+    const chat = !isBoard && isLoaded('websites') ? shownChat(state)?.page : undefined;
+    const alone = chat && { type: 'page', page: pageBehind(chat, lastLayerTarget) };
+    // Anyone who closes a pane holds on to its address only where no other page's stands.
+    const next = publicForm(addressOf(alone ?? layerTarget) ?? '');
+    if (bar.closing && (isBoard || alone) && !isSamePage(next, bar.current)) bar.pinned = bar.closePin = false;
+    if ((!site || isBoard || alone) && !isNewcomer(state)) takeLayer(alone ?? delivered(state) ?? layerTarget);
+    forgotten = isSiteOfBar() ? '' : (site?.currentURL() ?? '');
   }
 
   /** Anyone who turns to another Second Layer holds on to nothing any more, whether it was entered or closed. */
@@ -174,6 +195,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     readLayer(from: FrameHost['currentTarget']): void {
       delivered = from;
     },
+    isSiteCovered,
     isSiteSeen,
     isSiteOfBar,
     takeSite,
