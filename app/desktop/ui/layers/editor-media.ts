@@ -14,6 +14,7 @@ import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
 import { createSerialQueue } from '../../../shared/serial-queue.ts';
 import { NO_ANSWER, UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { pressOnce } from '../ground/press-once.ts';
 import { type ChosenFile, chooseFile, dropTarget, shortName, uploadFile } from '../writing/drop-media.ts';
 import { openMediaPicker } from '../writing/media-picker.ts';
 import { type ComingFile, createWaitingFiles, type WaitingFiles } from '../writing/waiting-files.ts';
@@ -177,10 +178,10 @@ export function createAttachments(parts: AttachmentParts): Attachments {
 
   const remove = (removed: DraftFile) =>
     alone(async () => {
-      await discard(removed);
-      check();
       keep({ draftFiles: draft().draftFiles.filter((each) => each.file !== removed.file) });
       say('');
+      // Nobody waits for this: the server forgets by itself what isn't published.
+      pressOnce(`draft file ${removed.file}`, () => discard(removed)).catch(() => {});
     });
 
   function choose(): void {
