@@ -847,6 +847,16 @@ test('what comes while nobody sits there stays unread on all devices, until some
   await page.mouse.move(40, 40);
   await until(async () => (await unread()) === 0);
 
+  // Below a dialogue the list goes on, and what comes there isn't read yet.
+  await page.getByRole('button', { name: 'Gruppe erstellen' }).click();
+  await server.ask('message-send', { conversation, body: 'Schlaf gut!', files: [] }, jonas);
+  await page.clock.runFor(20_000);
+  await page.locator('#conversation-list .talk.new', { hasText: 'Jonas' }).waitFor();
+  assert.equal(await unread(), 1);
+  await page.keyboard.press('Escape');
+  await page.clock.runFor(10_000);
+  await until(async () => (await unread()) === 0);
+
   // At night, an update starts the app again by itself.
   await page.goto(`${page.url()}?unattended`);
   await say('Guten Morgen!');
