@@ -55,8 +55,6 @@ export interface PageRequest {
   readonly givesWay?: PaneKind | undefined;
   /** The number of the wish that this request belongs to, where somebody asked for the page before. */
   readonly turn?: number | undefined;
-  /** Somebody has turned to a conversation since they asked for the page: it waits behind its tabs. */
-  readonly behind?: true;
 }
 
 /** With `content`, the layer opens at that post. */

@@ -55,7 +55,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     redraw();
   };
 
-  const { operate, abort, isLast } = createLastWish({
+  const { operate, abort, overtake, isLast } = createLastWish({
     bar,
     say,
     ledNowhere() {
@@ -85,7 +85,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
   /** Its reader wants something else: what is on its way is let go, and so is its address. */
   function turnAway(): void {
     const isLeft = isOnItsWay();
-    abort();
+    overtake();
     if (isLeft) Object.assign(bar, { draft: false, text: bar.current });
   }
 
@@ -100,7 +100,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
   /** What was copied in Tivora opens there. The bar goes along, unless the cursor stands in it. */
   function openShared(): Promise<unknown> {
     const link = bar.text.trim();
-    abort();
+    overtake();
     document.getElementById('page-address')?.blur();
     Object.assign(bar, { text: bar.current, draft: false });
     redraw();

@@ -1,5 +1,6 @@
 // What the address bar does for its reader: one thing at a time, and always what they asked for last.
 import { failureText } from '../../../page/kit/failure.ts';
+import { request } from '../ground/bridge.ts';
 import type { AddressState } from './address-state.ts';
 
 /**
@@ -23,14 +24,18 @@ export function createLastWish({ bar, say, ledNowhere }: LastWishParts) {
   let wishes = 0;
   let running = new AbortController();
 
-  /** Lets go of what is under way: its reader wants something else. */
-  function abort(): void {
+  /** Lets go of what is under way. */
+  const abort = () => running.abort();
+
+  /** Its reader wants something else: pages that they asked for before only wait behind their tabs, as for who writes. */
+  function overtake(): void {
     wishes++;
-    running.abort();
+    void request('writing', undefined).catch(() => {});
+    abort();
   }
 
   const operate: Operate = async (saying, refused, run) => {
-    abort();
+    overtake();
     const own = new AbortController();
     const { signal } = own;
     const { pinned } = bar;
@@ -60,7 +65,8 @@ export function createLastWish({ bar, say, ledNowhere }: LastWishParts) {
   return {
     operate,
     abort,
-    /** Tells later whether nothing was asked for since. */
+    overtake,
+    /** Tells later whether the bar was asked for nothing since. */
     isLast(): () => boolean {
       const before = wishes;
       return () => wishes === before;

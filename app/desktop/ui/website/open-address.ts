@@ -78,7 +78,7 @@ function inPanes(): string {
   return JSON.stringify([slots, addressOf(layerTarget), selected, conversation, globalChat?.open]);
 }
 
-/** Tells later whether somebody has turned to another one since. What they asked for before may come as well. */
+/** Tells later whether somebody has turned to others since. A page may also come that they had asked for before. */
 function watchPanes(): () => boolean {
   const [wish, panes] = [wishForCursor(), inPanes()];
   return () => !wish.stands() && inPanes() !== panes;
@@ -98,9 +98,9 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
     bar.draft = false;
     if (named) bar.text = bar.current;
   }
-  /** Its reader stays where they are, and so does the bar. */
-  function stay(): undefined {
-    if (bar.draft === 'entered') bar.draft = false;
+  /** Its reader stays where they are, and so does the bar, unless they have entered another address by now. */
+  function stay(signal: AbortSignal): undefined {
+    if (!signal.aborted && bar.draft === 'entered') bar.draft = false;
   }
 
   /** Where the website leads, and whether one can see it behind what comes. Nothing when its reader stays where they are. */
@@ -111,7 +111,7 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
     const typed = { url: address.trim(), shown: false };
     if (site) {
       const seen = await site.preview(address, { signal });
-      if (!seen.shown && seen.stays) return stay();
+      if (!seen.shown && seen.stays) return stay(signal);
       return seen.shown ? seen : typed;
     }
     const checked = await request('check-page', { url: address, discussionPreview: true });
@@ -124,14 +124,14 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
     throw UserError.of(tAny(checked.error || 'Die Webseite konnte nicht bestätigt werden.'));
   }
 
-  async function openPanes(page: PageRequest, refused: string): Promise<Arrival | undefined> {
+  async function openPanes(page: PageRequest, refused: string, signal: AbortSignal): Promise<Arrival | undefined> {
     const reply = await openPage(page);
     if (!reply.ok) throw UserError.of(reply.error ? tAny(reply.error) : refused);
-    return reply.behind ? stay() : { url: reply.url ?? page.url, reply };
+    return reply.behind ? stay(signal) : { url: reply.url ?? page.url, reply };
   }
 
   /** The website comes first, and its panes once it has: the one before may ask its reader whether they leave it. */
-  async function openBoth(
+  async function openTogether(
     { url: address, ...panes }: PageRequest,
     refused: string,
     signal: AbortSignal,
@@ -147,8 +147,9 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
     // The website stands alone just long enough to see what the conversations are about.
     if (seen?.shown) await new Promise((done) => setTimeout(done, A_LOOK));
     if (!seen || signal.aborted) return undefined;
-    const behind = hasTurned() ? ({ behind: true } as const) : {};
-    const arrival = await openPanes({ url: seen.url, ...panes, ...(await turn), ...behind }, refused);
+    // The main process takes no note of who turns to a conversation, but of who writes.
+    if (hasTurned()) await request('writing', undefined);
+    const arrival = await openPanes({ url: seen.url, ...panes, ...(await turn) }, refused, signal);
     return arrival && { ...arrival, shown: seen.shown };
   }
 
@@ -157,24 +158,29 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
     const state = await view.open(address, { mode: 'website' });
     // Without a state, the reader has gone on in the website that stands there.
     if (!state) return undefined;
-    if (!isFirst && !(await view.givesWay(state, signal))) return stay();
+    if (!isFirst && !(await view.givesWay(state, signal))) return stay(signal);
     if (signal.aborted) return undefined;
     const url = view.currentURL();
     // All panes would go: not if somebody writes in one by now, or has turned to another.
-    if (wish.hasWritten() || hasTurned()) return stay();
+    if (wish.hasWritten() || hasTurned()) return stay(signal);
     await view.show('website');
     return { url, reply: {} };
   }
 
-  /** Without a view of websites, `website` only confirms the address. */
-  async function openHere(address: string, view: SiteMode, refused: string): Promise<Arrival | undefined> {
-    if (view !== 'website') return openPanes({ url: address, mode: view }, refused);
+  /** `website` only confirms the address. */
+  async function openWithoutWebsite(
+    address: string,
+    view: SiteMode,
+    refused: string,
+    signal: AbortSignal,
+  ): Promise<Arrival | undefined> {
+    if (view !== 'website') return openPanes({ url: address, mode: view }, refused, signal);
     const reply = await request('check-page', { url: address });
     if (!reply.ok) throw UserError.of(tAny(reply.error || refused));
     return { url: reply.url ?? address, reply };
   }
 
-  /** With `keepAddress`, the bar keeps what was entered, and the website its place behind the panes. */
+  /** With `keepAddress`, the bar keeps what was entered, and the website stays as it is behind the panes. */
   const open = (
     address: string,
     view: SiteMode,
@@ -183,11 +189,12 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
     operate(t('Webadresse wird geprüft …'), t('Die Seite konnte nicht geöffnet werden.'), async (signal) => {
       const text = begin(address);
       const refused = t('Diese Webseite konnte nicht bestätigt werden. Es wurde keine neue Ansicht angelegt.');
-      const arrival = await (!site || keepAddress
-        ? openHere(address, view, refused)
-        : view === 'website'
-          ? openWebsite(site, address, signal)
-          : openBoth({ url: address, mode: view }, refused, signal));
+      const come = () => {
+        if (!site || keepAddress) return openWithoutWebsite(address, view, refused, signal);
+        if (view === 'website') return openWebsite(site, address, signal);
+        return openTogether({ url: address, mode: view }, refused, signal);
+      };
+      const arrival = await come();
       if (!arrival || signal.aborted) return undefined;
       opened(arrival.url, view, record);
       bar.pinned = keepAddress;
@@ -207,7 +214,7 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
       bar.pinned = true;
       let staysBehind = false;
       signal.addEventListener('abort', () => staysBehind || dock.web?.close());
-      const arrival = await openBoth({ url: address, mode: 'both', scope, ...more }, refused, signal);
+      const arrival = await openTogether({ url: address, mode: 'both', scope, ...more }, refused, signal);
       if (!arrival || signal.aborted) return undefined;
       staysBehind = arrival.shown === true;
       if (staysBehind) dock.web?.finish();
