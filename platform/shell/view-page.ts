@@ -254,13 +254,14 @@ export async function openSite(
     devtools.send('Target.setAutoAttach', ATTACH),
     devtools.send('Fetch.enable', { patterns: HELD, handleAuthRequests: true }),
   ]);
-  const size = { width: 1280, height: 900 };
+  // Nobody sees this window. Only a minimised one isn't drawn as well, which would take as long as the page's picture.
+  const unseen = { width: 1280, height: 900, windowState: 'minimized' };
   await Promise.all([
     devtools.send('Browser.grantPermissions', { permissions: [], browserContextId }),
     devtools.send('Browser.setDownloadBehavior', { behavior: 'deny', browserContextId }),
   ]);
   devtools
-    .send('Target.createTarget', { url: 'about:blank', browserContextId, newWindow: true, ...size })
+    .send('Target.createTarget', { url: 'about:blank', browserContextId, newWindow: true, ...unseen })
     .catch(born.reject);
   ({ session: main } = await born.promise);
   await Promise.all([

@@ -1,5 +1,6 @@
 // The middle of the window: at most two panes, drawn from the record, moved by requests.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { windowSize } from '../../../page/kit/lengths.ts';
 import { placed } from '../../../page/kit/place.ts';
@@ -23,7 +24,7 @@ import { isNewcomer } from '../pages/newcomer.ts';
 import { shareWithSite } from '../website/site-layout.ts';
 import { createSiteView, type SiteView } from '../website/site-view.ts';
 import { createWebPreview, type WebPreview } from '../website/web-preview.ts';
-import { siteStage, websitePane } from '../website/website-pane.ts';
+import { siteStage, websitePane, writeInWebsite } from '../website/website-pane.ts';
 import { type ChatSplit, createChatSplit } from './chat-split.ts';
 import { createDockReports } from './dock-reports.ts';
 import { createDockState, type DockState, type DockView, type Surface } from './dock-state.ts';
@@ -110,7 +111,9 @@ export function createDock(
   function minimize(kind: PaneKind): void {
     capture();
     window.dispatchEvent(new Event('tivora-save-drafts'));
-    if (panes.minimize(kind)) redraw();
+    if (!panes.minimize(kind)) return;
+    redraw();
+    writeInWebsite(wishForCursor());
   }
   function restore(kind: PaneKind): boolean {
     const was = panes.restore(kind);
@@ -124,8 +127,9 @@ export function createDock(
     detached: surface !== 'main',
     restore,
     close(kind: PaneKind) {
+      const wish = wishForCursor();
       panes.restore(kind);
-      void workspaceCall({ close: kind });
+      void workspaceCall({ close: kind }).then((isClosed) => isClosed && writeInWebsite(wish));
     },
   };
 
