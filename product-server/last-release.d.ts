@@ -3614,6 +3614,7 @@ export type LastRelease =
   | 'settings.json.profiles.*.starterSitesVersion: number?'
   | 'settings.json.profiles.*.tabRules.*: boolean?'
   | 'settings.json.profiles.*.updateSound: boolean?'
+  | 'settings.json.profiles.*.workspace.chatTabs[].last: boolean?'
   | 'settings.json.profiles.*.workspace.chatTabs[].page: string?'
   | 'settings.json.profiles.*.workspace.chatTabs[].room: string?'
   | 'settings.json.profiles.*.workspace.chatTabs[].sessionOnly: boolean?'
