@@ -37,7 +37,7 @@ export const levelCard = (
 
 /** A Second Layer's frame may open other Second Layers, but no whole pages. */
 const open = async (page: { readonly url: string; readonly title: string }) =>
-  globalThis.frameElement ? request('open-layer', page) : openPage({ ...page, scope: 'page' });
+  globalThis.frameElement ? request('open-layer', page) : openPage(page);
 
 /** Opens a recommended page in the window. The profile makes way for it. */
 async function visit({ url, label }: ShownPlace): Promise<void> {

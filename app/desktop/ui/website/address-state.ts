@@ -61,8 +61,8 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   let wasPaused = false;
   /** The page whose Second Layer is open. */
   let layer = '';
-  /** Another page's website, which was left behind the panes. */
-  let forgotten = '';
+  /** The website over which panes lay last, unless it has stood there alone since. */
+  let covered = '';
   /** What the Second Layer really shows: while somebody writes in it, the workspace's next page has to wait. */
   let delivered: FrameHost['currentTarget'] = () => undefined;
 
@@ -107,12 +107,23 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     return shareWithSite(shown, split).cover === 'both';
   }
 
+  /** The page whose panes stand there: its Second Layer's, or else its chat's. */
+  function pageInPanes(): string {
+    const state = appState();
+    const chat = state && isLoaded('websites') ? shownChat(state)?.page : undefined;
+    const { layerTarget, lastLayerTarget } = state?.workspace ?? {};
+    const address = isLoaded('layer') ? addressOf(layerTarget) : chat && pageBehind(chat, lastLayerTarget).url;
+    return publicForm(address ?? '');
+  }
+
   /** Whether the bar follows the website: not if it only came into sight because a pane closed beside another page's. */
   function isSiteSeen(): boolean {
-    const address = site?.currentURL();
+    const address = site?.currentURL() ?? '';
     const [pane, another] = loadedPanes();
-    const isLeft = address === forgotten && pane !== undefined && isShown(pane) && !another;
-    return Boolean(address) && !isSiteCovered() && !isLeft;
+    const isCovered = isSiteCovered();
+    if (isCovered || !pane) covered = isCovered ? address : '';
+    const isLeft = address === covered && pane !== undefined && isShown(pane) && !another;
+    return address !== '' && !isCovered && !(isLeft && !isSamePage(publicForm(address), pageInPanes()));
   }
 
   /** Whether the open website is that of the bar's address, and not one that lies forgotten behind the panes. */
@@ -147,15 +158,12 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   }
 
   function takePanes(state: AppState): void {
-    const { layerTarget, lastLayerTarget } = state.workspace;
-    const isBoard = isLoaded('layer');
-    const chat = !isBoard && isLoaded('websites') ? shownChat(state)?.page : undefined;
-    const alone = chat && { type: 'page', page: pageBehind(chat, lastLayerTarget) };
+    const url = pageInPanes();
     // Anyone who closes a pane holds on to its address only where no other page's stands.
-    const next = publicForm(addressOf(alone ?? layerTarget) ?? '');
-    if (bar.closing && (isBoard || alone) && !isSamePage(next, bar.current)) bar.pinned = bar.closePin = false;
-    if ((!site || isBoard || alone) && !isNewcomer(state)) takeLayer(alone ?? delivered(state) ?? layerTarget);
-    forgotten = isSiteOfBar() ? '' : (site?.currentURL() ?? '');
+    if (bar.closing && url && !isSamePage(url, bar.current)) bar.pinned = bar.closePin = false;
+    if (isNewcomer(state)) return;
+    if (isLoaded('layer') || !(site || url)) takeLayer(delivered(state) ?? state.workspace.layerTarget);
+    else if (url) takeLayer({ type: 'page', url });
   }
 
   /** Anyone who turns to another Second Layer holds on to nothing any more, whether it was entered or closed. */
