@@ -391,6 +391,8 @@ test('the app follows the browser, but never while somebody writes', async () =>
   const goes = async (key: number, selectedPage: string) => {
     await alone.push(withList(browsers, { selectedPage, browserFollowTarget: { ...target, key } }));
     await until(() => requestsOf('follow-browser').some((wish) => (wish as typeof target).key === key));
+    // Else it would be asked for again, and the list would move once more.
+    await alone.push(withList(browsers, { selectedPage }));
   };
   await alone.page.mouse.move(900, 300);
   await goes(6, 'two');
