@@ -166,6 +166,8 @@ test('the last change is seen, also when the browser throws its picture away', a
   const { targetId } = await devtools.send('Target.createTarget', { url: 'about:blank', newWindow: true });
   const { sessionId } = await devtools.send('Target.attachToTarget', { targetId, flatten: true });
   const page = (method: string, params: Message = {}) => devtools.send(method, params, sessionId);
+  const size = { width: 400, height: 300 };
+  const resize = () => page('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: 0, mobile: false });
   const write = (text: string) => page('Runtime.evaluate', { expression: `document.body.innerHTML = '<p>${text}'` });
   const takeExact = async () => (await page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true })).data;
   let lastPicture = '';
@@ -179,7 +181,7 @@ test('the last change is seen, also when the browser throws its picture away', a
     async (data) => {
       lastPicture = data;
     },
-    async () => {},
+    resize,
   );
   let heard = 0;
   devtools.on('Page.screencastFrame', (frame) => {
@@ -187,9 +189,10 @@ test('the last change is seen, also when the browser throws its picture away', a
     pictures.heard(frame);
   });
   await page('Page.enable');
+  await resize();
   await write('before');
   const before = await takeExact();
-  pictures.show({ width: 1000, height: 1000 });
+  pictures.show(size);
   await until(() => lastPicture === before);
 
   // Like an embedded frame that begins, the page draws itself again and again without looking different.
