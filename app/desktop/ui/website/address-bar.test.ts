@@ -365,7 +365,7 @@ test('the bar names what one sees: the panes that lie all over the website, or t
 
 test('once a pane has closed, the bar names the one that stayed, not the website that was left behind both', async () => {
   const { page } = alone;
-  const [board, socks] = ['https://mond.example/finsternis', 'https://shop.example/socken'];
+  const [moon, socks] = ['https://mond.example/finsternis', 'https://shop.example/socken'];
   await page.fill('#page-address', PAGE);
   await page.click('#page-address-website');
   await until(() => commands('workspace').length > 0);
@@ -373,9 +373,10 @@ test('once a pane has closed, the bar names the one that stayed, not the website
   await alone.site(there);
   await until(() => page.isEnabled('[data-page-mode=chat]'));
   const chat = { selected: 'two', selectedPage: 'two' };
-  for (const [left, right, name, mode] of [
-    ['layer', null, board, 'chat'],
-    [null, 'websites', socks, 'layer'],
+  for (const [board, left, right, name, mode] of [
+    [moon, 'layer', null, moon, 'chat'],
+    [moon, null, 'websites', socks, 'layer'],
+    [PAGE, null, 'websites', socks, 'layer'],
   ] as const) {
     await alone.push({ ...docked('layer', 'websites', true, board), ...chat });
     await until(async () => (await address()) === board);
