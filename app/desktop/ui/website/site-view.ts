@@ -118,7 +118,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       layout();
     };
     // Where the next one begins at this moment, no pane comes up in between.
-    if (result.shown) signal?.addEventListener('abort', () => queueMicrotask(end));
+    if (result.shown && !signal?.aborted) signal?.addEventListener('abort', () => queueMicrotask(end));
     else end();
     return result;
   }
@@ -322,6 +322,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     currentURL: () => siteState.address,
     setMode(mode) {
       siteState = { ...siteState, mode };
+      // Whoever goes back while another website is asked for stays with this one.
       if (before) before = { ...before, mode };
     },
     note: () => note,
