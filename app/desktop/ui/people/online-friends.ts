@@ -77,7 +77,9 @@ async function goTo({ place, url, title }: OnlineFriend['activity'][number]): Pr
   dialog?.close();
   if (place !== 'chat') return void (await openLayerPage({ url, title }));
   const waits = stillWaiting();
-  if ((await requestOrTell('add-page', url)) && waits()) await requestOrTell('chat-scope', 'page');
+  const added = await requestOrTell('add-page', url);
+  // A slow page waits behind its tab once its reader has turned elsewhere: the chat that they see isn't this one.
+  if (added && !('behind' in added) && waits()) await requestOrTell('chat-scope', 'page');
 }
 
 function openOnline(): void {

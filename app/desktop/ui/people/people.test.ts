@@ -342,10 +342,18 @@ test('the tool bar counts the friends online, and leads to where they are', asyn
       return (await button.getAttribute('aria-label')) === `Freunde · ${state}`;
     });
   await seeState('1+ online');
-  await button.click();
-  await page.getByText('Auf einer Webseite · Im Chat').waitFor();
-  await page.getByRole('button', { name: 'Chat · Schuhe' }).click();
-  await until(() => alone.asked.some(([name]) => name === 'chat-scope'));
+  const count = (wanted: string) => alone.asked.filter(([name]) => name === wanted).length;
+  // A page that is slow may wait behind its tab: then the chat that is there stays as it is.
+  for (const behind of [true, false]) {
+    alone.answers['add-page'] = () => ({ ok: true, ...(behind ? { behind } : {}) });
+    const before = count('add-page');
+    await button.click();
+    await page.getByText('Auf einer Webseite · Im Chat').waitFor();
+    await page.getByRole('button', { name: 'Chat · Schuhe' }).click();
+    await until(() => count('add-page') > before);
+  }
+  await until(() => count('chat-scope') > 0);
+  assert.equal(count('chat-scope'), 1);
 
   server['friends-online'] = () => ({ ok: false, error: 'Nicht erreichbar.' });
   await seeState('Status offen');
