@@ -21,8 +21,10 @@ class FakeSocket extends EventEmitter {
   readyState = 1;
   readonly sent: Record<string, unknown>[] = [];
   refuse = false;
+  hasNoPlace = false;
   async send(text: string) {
     if (this.refuse) throw new Error('Der Server ist ausgelastet.');
+    if (this.hasNoPlace) this.say({ type: 'error', message: 'So viele Chats gehen nicht.' });
     this.sent.push(JSON.parse(text));
   }
   terminate() {}
@@ -114,6 +116,23 @@ test('a refused list of rooms is sent again, and rooms count as joined only when
     socket.sent.map(({ type }) => type),
     ['sync', 'history'],
   );
+});
+
+test('chats for which the server had no place are asked for again until it has', async () => {
+  const { sockets, timers, errors } = open();
+  const [socket] = sockets;
+  assert.ok(socket);
+  socket.hasNoPlace = true;
+  socket.emit('open');
+  await settled();
+  timers.at(-1)?.();
+  await settled();
+  assert.equal(errors.at(-1), 'So viele Chats gehen nicht.');
+  socket.hasNoPlace = false;
+  timers.at(-1)?.();
+  await settled();
+  assert.deepEqual([errors.at(-1), timers.length], ['', 0]);
+  assert.equal(socket.sent.filter(({ type }) => type === 'sync').length, 3);
 });
 
 test('a room that was given up and is wanted again at once is joined anew, history and all', async () => {

@@ -19,6 +19,8 @@ import { roomParticipants } from './room-participants.ts';
 import { createServerMessages } from './server-messages.ts';
 
 const RETRY = 5000;
+/** In milliseconds: when the list of rooms is sent again of which the server had no place for some. */
+const PLACES_LATER = 60_000;
 const HISTORY_PAUSE = 5000;
 
 export interface ConnectionParts extends TransportParts {
@@ -45,8 +47,10 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   let selfId = '';
   let joined = new Set<string>();
   let lastSync = '';
-  /** The server refused the last list of rooms. */
+  /** The server refused the last list of rooms, or some of them. */
   let roomsRefused = false;
+  /** How often the server has refused something. */
+  let refusals = 0;
   /** Rooms that were given up, until the server has taken a list without them. */
   const forgotten = new Set<string>();
   /** Cancels the next attempt to connect or, while connected, to send the list of rooms. */
@@ -61,6 +65,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     ...rooms,
     counts,
     onError(text) {
+      refusals++;
       wroteSince = false;
       rooms.onError(text);
     },
@@ -208,11 +213,15 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     if (!force && text === lastSync) return;
     lastSync = text;
     const own = socket;
+    const refusalsBefore = refusals;
     transmit(message).then(
       () => {
         if (socket !== own) return;
-        if (roomsRefused) rooms.onWorking();
-        roomsRefused = false;
+        const someRefused = refusals > refusalsBefore;
+        if (roomsRefused && !someRefused) rooms.onWorking();
+        roomsRefused = someRefused;
+        cancelRetry();
+        if (someRefused) cancelRetry = clock.after(PLACES_LATER, () => sync(true));
         joined = new Set(message.rooms);
         for (const room of forgotten) if (!joined.has(room)) forgotten.delete(room);
         rooms.onSynced();
