@@ -63,17 +63,26 @@ test('an invitation goes out once, whoever sends it and however often', async ()
 });
 
 test('hundreds of accounts of one machine write to no more strangers than four people may', async () => {
-  const server = openAlone<keyof AccountActions>(openAccount);
-  const statuses: number[] = [];
-  for (let account = 0; account < 5; account++) {
-    const { token } = server.accounts.signIn((await layAccount(server, `Neu${account}`)).id);
-    for (const half of [1, 2]) {
-      const recipients = Array.from({ length: 250 }, (_, each) => `p${account}.${half}.${each}@x.example`);
-      const invitation = { requestId: id(half), recipients, message: '', consent: true };
-      statuses.push((await server.ask('invite', invitation, token)).status);
+  let works = false;
+  const server = openAlone<keyof AccountActions>(openAccount, [], { mail: async () => works });
+  const names = ['Ada', 'Bo', 'Cy', 'Di', 'Ed'];
+  const tokens = await Promise.all(
+    names.map(async (name) => server.accounts.signIn((await layAccount(server, name)).id).token),
+  );
+  async function inviteAll(requests: readonly number[]): Promise<number[]> {
+    const statuses: number[] = [];
+    for (const [account, token] of tokens.entries()) {
+      for (const request of requests) {
+        const recipients = Array.from({ length: 250 }, (_, each) => `p${account}.${request}.${each}@x.example`);
+        const invitation = { requestId: id(request), recipients, message: '', consent: true };
+        statuses.push((await server.ask('invite', invitation, token)).status);
+      }
     }
+    return statuses;
   }
-  assert.deepEqual(statuses, [...Array(8).fill(200), 429, 429]);
+  assert.deepEqual(await inviteAll([1, 2]), Array(10).fill(200), 'no letter went out, and none counts');
+  works = true;
+  assert.deepEqual(await inviteAll([3, 4]), [...Array(8).fill(200), 429, 429]);
 });
 
 test('a member who is called like a website brings no link into our mail', async () => {

@@ -80,7 +80,8 @@ export function invitationAnswers({
   accounts.whenRemoved((id) => void removeAll.run(id));
 
   /** If no mail went out, nobody was invited: somebody may try again. */
-  function notSent(account: string, request: string, key: string): void {
+  function notSent(account: string, owner: string, request: string, key: string): void {
+    fromHere.count(owner, -1);
     if (!database.isOpen) return;
     inTransaction(database, () => {
       fail.run(account, request);
@@ -137,7 +138,7 @@ export function invitationAnswers({
             stop,
           });
           mail(invitation)
-            .then((went) => went || notSent(member.id, requestId, key))
+            .then((went) => went || notSent(member.id, owner, requestId, key))
             // What keeps a mail from going out, such as a full disk, may keep that from being noted, too.
             .catch(console.error);
         }
