@@ -57,12 +57,14 @@ test('whoever has written a whole library today reads why it goes no further, an
     attachments: [],
     draftFiles: [],
   };
+  const review = { kind: 'website', target: layer, values: { overall: 5 }, review: { title: 'Schuhe', body: 'Rot' } };
   const items = [{ url: 'https://shop.example/', title: 'Schuhe', folder: 'manual', manual: true }];
   const writeAll = () =>
     Promise.all([
       server.ask('message-send', message, token),
       server.ask('message-send', { ...message, requestId: id(3) }, token),
       server.ask('publish', { ...post, requestId: id(4), anonymous: false }, token),
+      server.ask('rating-set', { ...review, anonymous: false }, token),
       server.ask('favorite-set', { kind: 'layer', url: 'https://shop.example/', title: 'Schuhe', value: true }, token),
       server.ask('saved-pages-save', { document: { items }, expectedRevision: '' }, token),
       server.ask('messages', { conversation }, token),
@@ -72,11 +74,11 @@ test('whoever has written a whole library today reads why it goes no further, an
   const tooMuch = { status: 429, error: 'Von hier aus wurde heute sehr viel geschrieben. Morgen geht es weiter.' };
   const [again, ...others] = await writeAll();
   assert.partialDeepStrictEqual(again, { status: 200, sequence: 1 });
-  assert.deepEqual(others.slice(0, 4), Array(4).fill(tooMuch));
-  assert.equal(others[4]?.status, 200, 'they can still read');
+  assert.deepEqual(others.slice(0, 5), Array(5).fill(tooMuch));
+  assert.equal(others[5]?.status, 200, 'they can still read');
   server.pass(DAY);
   assert.deepEqual(
     (await writeAll()).map(({ status }) => status),
-    Array(6).fill(200),
+    Array(7).fill(200),
   );
 });

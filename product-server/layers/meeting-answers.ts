@@ -18,6 +18,7 @@ import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shar
 import type { Answers, Caller } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
+import { TOO_MUCH_WRITTEN } from '../rate-limits.ts';
 import { id, layerId, offset, whole } from '../schemas.ts';
 import type { Board } from './board.ts';
 import { contentGone } from './contents.ts';
@@ -42,7 +43,7 @@ function withChanges(now: Stars, before: Stars, after: Stars): Stars {
 type Stars = Readonly<Record<string, number>>;
 
 export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingActions, typeof MEETING_ACTIONS> {
-  const { accounts, blockedPeople, copies, database, membership, search, searchInLine } = ground;
+  const { accounts, blockedPeople, copies, database, membership, search, searchInLine, written } = ground;
   const { pages, contents, presence, ratings, notifications, reviews } = ground.layers;
   const searching = createSearching(ground, board);
   const findNamedRating = database.prepare('SELECT id FROM rating_names WHERE kind = ? AND target = ? AND account = ?');
@@ -193,6 +194,8 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
           // Words that were taken away, maybe by a moderator, come back only with a form that knows of it.
           if (since !== reviewHash(now) && !isThere) throw now ? new Refused(CHANGED_ELSEWHERE, 409) : contentGone();
         }
+        // Stars alone, and words that somebody takes away, go through at any time.
+        if (review?.body.trim()) written.pass(caller.owner, TOO_MUCH_WRITTEN, title.length + review.body.length);
         inTransaction(database, () => {
           if (Object.keys(values).length === 0) return withdraw(what, member);
           ratings.rate(what, member.id, values);
