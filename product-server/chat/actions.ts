@@ -35,7 +35,7 @@ export const openChat: OpenEndpoint = (ground) => {
     const gone = messages.removeAccount(`u:${id}`);
     return () => {
       connections.endAll(`u:${id}`);
-      for (const { room, id } of gone) connections.spread(room, newsOf({ type: 'message-deleted', room, id }));
+      for (const { room, id } of gone) connections.spreadDeletion(room, id);
     };
   });
 

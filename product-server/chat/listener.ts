@@ -33,7 +33,7 @@ import type { BlockedPeople } from './blocked-people.ts';
 import { type Connection, type Connections, newsOf } from './connections.ts';
 import { type Author, type Messages, withMarks } from './messages.ts';
 import type { Participants } from './participants.ts';
-import { createPages, passage } from './passages.ts';
+import { passage } from './passages.ts';
 import type { PendingEvent } from './pending-events.ts';
 import { isGuest } from './places.ts';
 
@@ -93,9 +93,6 @@ export function createListener(
   const dailyLimit = createRateLimit(clock, MOST_A_DAY, DAY);
   const passDailyLimit = (connection: Connection, from: From) =>
     dailyLimit.pass(isGuest(connection) ? from.network : from.owner, TOO_MUCH_WRITTEN);
-  const toAll = createPages();
-  // What authors hear has pages of its own: what all others hear would not stand side by side.
-  const toAuthors = createPages();
 
   const history = ({ person }: Connection, room: string, more: string): PendingEvent => {
     const latest = messages.latest(room, person);
@@ -152,11 +149,9 @@ export function createListener(
       const marks = { requestId, proof: isGuest(connection) ? randomBytes(32).toString('hex') : undefined };
       const message = messages.add(room, author, text, connection.rooms.get(room)?.room.place, marks);
       // The dropped messages are told first, or apps would drop others' words for the new one.
-      for (const id of messages.makeRoom(room, author))
-        connections.spread(room, newsOf({ type: 'message-deleted', room, id }));
+      for (const id of messages.makeRoom(room, author)) connections.spreadDeletion(room, id);
       const told = (json: string) => `{"type":"message","message":${json}}`;
-      const toOwn = { person, news: toAuthors(told(withMarks(message, author, marks))) };
-      connections.spread(room, toAll(told(message)), toOwn);
+      connections.spread(room, told(message), { person, news: told(withMarks(message, author, marks)) });
     }),
     participants: on(object(inRoom), (connection, { room }) => {
       refuseOutside(connection, room);
@@ -165,7 +160,7 @@ export function createListener(
     'message-delete': on(object({ ...inRoom, id: string() }), ({ person }, { room, id }) => {
       const what = { kind: 'chat', id, by: person.replace('u:', ''), role: 'author' } as const;
       const deleted = copies.remove(what, () => messages.remove(room, id, person));
-      if (deleted) connections.spread(room, newsOf({ type: 'message-deleted', room, id }));
+      if (deleted) connections.spreadDeletion(room, id);
       return { deleted };
     }),
     'guest-contact': on(contact, (connection, message, from) => {

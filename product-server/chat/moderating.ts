@@ -1,6 +1,5 @@
 // Taking away what somebody else has said in a public chat.
 import type { Ground } from '../endpoint.ts';
-import { newsOf } from './connections.ts';
 
 /** Gives what tells everybody who is there, once it is certain; false where no such message is left. */
 export type TakeMessage = (id: string) => (() => void) | false;
@@ -11,6 +10,6 @@ export function createMessageTaking({ database, connections }: Pick<Ground, 'dat
     const [row] = remove.all(id);
     if (!row) return false;
     const room = String(row.room);
-    return () => connections.spread(room, newsOf({ type: 'message-deleted', room, id }));
+    return () => connections.spreadDeletion(room, id);
   };
 }

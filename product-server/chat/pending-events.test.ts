@@ -1,12 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { createConnections } from './connections.ts';
-import { createPages } from './passages.ts';
 
 test('everybody hears what was told to them and nothing else, though all read from the same pages', async (t) => {
   const connections = createConnections();
   t.after(connections.close);
-  const [toAll, toAuthors] = [createPages(), createPages()];
   const rooms = ['garden', 'harbour', 'library'];
   const people = Array.from({ length: 9 }, (_, index) => {
     const connection = connections.open(`g:${index}`);
@@ -30,8 +28,7 @@ test('everybody hears what was told to them and nothing else, though all read fr
     // Now and then, a text is as long as a page.
     const text = `${count} für ${room} ${'ü'.repeat(count % 500 === 0 ? 40_000 : count % 60)}`;
     const secret = `${text} und ein Beweis`;
-    const own = { person: author.connection.person, news: toAuthors(json(secret)) };
-    connections.spread(room, toAll(json(text)), own);
+    connections.spread(room, json(text), { person: author.connection.person, news: json(secret) });
     for (const person of people) if (person.inside.includes(room)) person.told.push(person === author ? secret : text);
     if (count % 3 === 0) await listen(people[(count / 3) % people.length] as (typeof people)[number], count % 5 === 0);
   }
