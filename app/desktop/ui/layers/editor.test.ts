@@ -263,17 +263,21 @@ test('a refusal gives the words back, also that of a repeated sending', async ()
   await frame.getByLabel('Titel').press('Enter');
   await frame.waitForSelector('textarea[name=text]:focus');
   const gone = { ok: false, error: 'Ein Anhang ist nicht mehr da.', status: 409 };
-  replies.push({ ok: false, error: 'Keine Verbindung.' }, gone);
+  const tooMuch = { ok: false, error: 'Morgen geht es weiter.', status: 429 };
+  replies.push({ ok: false, error: 'Keine Verbindung.' }, gone, tooMuch);
   await button('Veröffentlichen').click();
   await button('Veröffentlichung bestätigen').click();
   await frame.getByText('Ein Anhang ist nicht mehr da.').waitFor();
   await frame.getByLabel('Titel').fill('Steg offen');
   await until(() => draft()?.title === 'Steg offen' && draft()?.submission === null);
   await button('Veröffentlichen').click();
+  await frame.getByText('Morgen geht es weiter.', { exact: true }).waitFor();
+  await frame.getByLabel('Titel').fill('Steg bald offen');
+  await button('Veröffentlichen').click();
   await button('Beitragslink kopieren').waitFor();
   assert.deepEqual(
     sentPosts.map(({ title }) => title),
-    ['Steg', 'Steg', 'Steg offen'],
+    ['Steg', 'Steg', 'Steg offen', 'Steg bald offen'],
   );
 });
 
