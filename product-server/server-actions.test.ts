@@ -144,7 +144,7 @@ test('somebody shows only where they want to, and for half a minute', async () =
   }
 });
 
-test('whoever tells of ever new pages fills no memory, shows at none of them, and can hide at any time', async () => {
+test('whoever tells of ever new pages fills no memory, and shows at none of them for a while', async () => {
   const server = openEndpoint();
   const { token } = server.accounts.signIn((await layAccount(server, 'Mira')).id);
   layLayer(server, url);
@@ -157,12 +157,13 @@ test('whoever tells of ever new pages fills no memory, shows at none of them, an
     return (pageStats as Record<string, { online: number }>)[layer]?.online;
   };
   const pages = [layer, ...Array.from({ length: 199 }, (_, number) => number.toString(16).padStart(64, '0'))];
-  for (let count = 0; count < 500; count++) assert.equal(await tell(pages), 200);
+  for (let count = 0; count < 500; count++) await tell(pages);
   assert.equal(await online(), 1);
-  assert.deepEqual([await tell(pages), await tell([])], [429, 200]);
+  assert.equal(await tell(pages), 200, 'their app goes on');
   assert.equal(await online(), 0);
   server.pass(30_000);
-  assert.equal(await tell(pages), 200);
+  await tell(pages);
+  assert.equal(await online(), 1);
 });
 
 test('the dashboard counts what is there', async () => {
