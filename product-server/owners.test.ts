@@ -68,6 +68,7 @@ test('whoever has written a whole library today reads why it goes no further, an
       server.ask('favorite-set', { kind: 'layer', url: 'https://shop.example/', title: 'Schuhe', value: true }, token),
       server.ask('saved-pages-save', { document: { items }, expectedRevision: '' }, token),
       server.ask('messages', { conversation }, token),
+      server.ask('profile-save', { profile: { messages: 'nobody' }, anonymous: false }, token),
     ]);
   await server.ask('message-send', message, token);
   server.written.count(server.ownerOf(server.memberOf(token), server.networkOf({ sender: '' })), 1e9);
@@ -75,10 +76,10 @@ test('whoever has written a whole library today reads why it goes no further, an
   const [again, ...others] = await writeAll();
   assert.partialDeepStrictEqual(again, { status: 200, sequence: 1 });
   assert.deepEqual(others.slice(0, 5), Array(5).fill(tooMuch));
-  assert.equal(others[5]?.status, 200, 'they can still read');
+  assert.deepEqual([others[5]?.status, others[6]?.status], [200, 200], 'they can still read, and hide');
   server.pass(DAY);
   assert.deepEqual(
     (await writeAll()).map(({ status }) => status),
-    Array(7).fill(200),
+    Array(8).fill(200),
   );
 });

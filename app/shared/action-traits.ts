@@ -10,7 +10,7 @@ export interface Exchange {
 interface Common {
   /** Others see who did it, so it is refused while a member reads anonymously. */
   readonly openly?: true;
-  /** It brings words that stay on the server's disk: of these, everybody has a share in a day. */
+  /** It adds words that stay on the server's disk: of these, everybody has a share in a day. */
   readonly writes?: true;
   /** The action only reads. Asked twice it does no harm, so the app asks again while the server is busy. */
   readonly again?: true;

@@ -144,7 +144,7 @@ export const PEOPLE_ACTIONS = {
   'profile-posts': { for: 'anybody', again: true },
   'profile-friends': { for: 'anybody', again: true },
   'profile-contributions': { for: 'anybody', again: true },
-  'profile-save': { for: 'member', openly: true, writes: true },
+  'profile-save': { for: 'member', openly: true },
   'profile-post-save': { for: 'member', openly: true, writes: true },
   'profile-post-delete': { for: 'member', openly: true },
   'profile-share': { for: 'member', openly: true, writes: true },
