@@ -72,12 +72,12 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
   return {
     'content-report': {
       takes: object({ kind: picklist(SHARE_KINDS), target: string(), ...reportFields }),
-      run: (what, { member }) => report(what, member),
+      run: report,
     },
     // Both reports have one store: a profile that is reported both ways is reported once.
     'profile-report': {
       takes: object({ user: id, ...reportFields }),
-      run: ({ user, ...what }, { member }) => report({ kind: 'user', target: user, ...what }, member),
+      run: ({ user, ...what }, reporter) => report({ kind: 'user', target: user, ...what }, reporter),
     },
     'moderation-status': {
       takes: object({}),

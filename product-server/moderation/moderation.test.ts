@@ -52,6 +52,22 @@ test('a report is there once, however often and whichever way it is sent', async
   assert.equal(await report('content-report', last), 200);
 });
 
+test('the reports of many new accounts keep only so much of what they are about', async () => {
+  const server = openAlone<keyof ServerActions>(openLayers);
+  const jonas = await layAccount(server, 'Jonas');
+  const posts = Array.from({ length: 20 }, () => layContent(server, jonas, url, { body: 'x'.repeat(20_000) }));
+  const statuses: number[] = [];
+  for (let account = 0; account < 11; account++) {
+    const { token } = server.accounts.signIn((await layAccount(server, `Neu${account}`)).id);
+    for (const [post, target] of posts.entries()) {
+      const about = { kind: 'content', target, category: 'spam', details: 'Das ist nur Werbung.' };
+      const report = { ...about, requestId: String(post).padStart(32, '0'), anonymous: false };
+      statuses.push((await server.ask('content-report', report, token)).status);
+    }
+  }
+  assert.deepEqual(statuses, [...Array(200).fill(200), ...Array(20).fill(429)]);
+});
+
 test('only who has the role speaks as a moderator, and only as long', async () => {
   const server = openAlone<keyof ServerActions>(openLayers, ['Mira=moderator']);
   const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];

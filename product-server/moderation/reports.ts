@@ -1,14 +1,20 @@
 // What members report. The thing may be gone when somebody looks: each report keeps it as it was.
 import type { ShareKind } from '../../app/shared/addresses/share-target.ts';
 import type { ReportCategory } from '../../app/shared/moderation/report-reasons.ts';
-import { type Ground, type Member, Refused } from '../endpoint.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
+import type { Caller } from '../actions.ts';
+import { type Ground, Refused } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
+import { createRateLimit } from '../rate-limits.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
 import { createReportedThings } from './reported-things.ts';
 
 const HOUR = 3_600_000;
 const MOST = 20;
+/** In characters: how much an hour's reports of one member may keep. All who share have four times as much. */
+const MOST_KEPT = 1_000_000;
+const TOO_MANY: Text = 'Das waren viele Meldungen. Bitte versuche es in einer Stunde noch einmal.';
 
 interface NewReport {
   readonly kind: ShareKind;
@@ -25,7 +31,7 @@ interface ReportedContent {
   readonly files?: readonly unknown[];
 }
 
-export type AddReport = (report: NewReport, member: Member) => Answer;
+export type AddReport = (report: NewReport, reporter: Pick<Caller<'member'>, 'member' | 'owner'>) => Answer;
 
 export function createReporting(ground: Ground): AddReport {
   const { database, clock, accounts } = ground;
@@ -59,9 +65,10 @@ export function createReporting(ground: Ground): AddReport {
     database.prepare(`UPDATE reports SET status = 'resolved', note = '', details = '', title = '', body = '',
     files = '[]', name = NULL, changed = ? WHERE author = ?`);
   accounts.whenRemoved((id) => void silence.run(clock.now(), id));
+  const kept = createRateLimit(clock, MOST_KEPT, HOUR);
   const answer = (duplicate: boolean): Answer => (duplicate ? { duplicate: true } : {});
 
-  return ({ kind, target, category, details, requestId }, member) => {
+  return ({ kind, target, category, details, requestId }, { member, owner }) => {
     const earlierRequest = findRequest.get(member.id, requestId);
     if (earlierRequest) {
       // After a lost answer people press once more, and may have written on.
@@ -76,8 +83,9 @@ export function createReporting(ground: Ground): AddReport {
     const earlierReport = findSameReport.get(member.id, kind, target);
     const now = clock.now();
     if (!earlierReport && Number(countRecent.get(member.id, now - HOUR)?.count) >= MOST) {
-      throw new Refused('Das waren viele Meldungen. Bitte versuche es in einer Stunde noch einmal.', 429);
+      throw new Refused(TOO_MANY, 429);
     }
+    if (!earlierReport) kept.pass(owner, TOO_MANY, details.length + item.body.length);
     inTransaction(database, () => {
       remember.run(member.id, requestId, earlierReport ? 1 : 0);
       const { author, title, body, files = [] }: ReportedContent = item;
