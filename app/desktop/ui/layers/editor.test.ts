@@ -272,6 +272,13 @@ test('a refusal gives the words back, also that of a repeated sending', async ()
   await until(() => draft()?.title === 'Steg offen' && draft()?.submission === null);
   await button('Veröffentlichen').click();
   await frame.getByText('Morgen geht es weiter.', { exact: true }).waitFor();
+  const { page } = alone;
+  const wide = page.viewportSize();
+  await page.setViewportSize({ width: 320, height: 700 });
+  const form = frame.locator('.post-editor form');
+  await until(() => form.evaluate(({ clientWidth }) => clientWidth < 340));
+  assert.equal(await form.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth), 0, 'the reason shows');
+  if (wide) await page.setViewportSize(wide);
   await frame.getByLabel('Titel').fill('Steg bald offen');
   await button('Veröffentlichen').click();
   await button('Beitragslink kopieren').waitFor();
