@@ -58,6 +58,7 @@ test('whoever has written a whole library today reads why it goes no further, an
     draftFiles: [],
   };
   const review = { kind: 'website', target: layer, values: { overall: 5 }, review: { title: 'Schuhe', body: 'Rot' } };
+  const favourite = { kind: 'layer', url: 'https://shop.example/', title: 'Schuhe' };
   const items = [{ url: 'https://shop.example/', title: 'Schuhe', folder: 'manual', manual: true }];
   const writeAll = () =>
     Promise.all([
@@ -65,9 +66,10 @@ test('whoever has written a whole library today reads why it goes no further, an
       server.ask('message-send', { ...message, requestId: id(3) }, token),
       server.ask('publish', { ...post, requestId: id(4), anonymous: false }, token),
       server.ask('rating-set', { ...review, anonymous: false }, token),
-      server.ask('favorite-set', { kind: 'layer', url: 'https://shop.example/', title: 'Schuhe', value: true }, token),
+      server.ask('favorite-set', { ...favourite, value: true }, token),
       server.ask('saved-pages-save', { document: { items }, expectedRevision: '' }, token),
       server.ask('messages', { conversation }, token),
+      server.ask('favorite-set', { ...favourite, value: false }, token),
       server.ask('profile-save', { profile: { messages: 'nobody' }, anonymous: false }, token),
     ]);
   await server.ask('message-send', message, token);
@@ -76,10 +78,11 @@ test('whoever has written a whole library today reads why it goes no further, an
   const [again, ...others] = await writeAll();
   assert.partialDeepStrictEqual(again, { status: 200, sequence: 1 });
   assert.deepEqual(others.slice(0, 5), Array(5).fill(tooMuch));
-  assert.deepEqual([others[5]?.status, others[6]?.status], [200, 200], 'they can still read, and hide');
+  const left = others.slice(5).map(({ status }) => status);
+  assert.deepEqual(left, [200, 200, 200], 'they can still read, take away and hide');
   server.pass(DAY);
   assert.deepEqual(
     (await writeAll()).map(({ status }) => status),
-    Array(8).fill(200),
+    Array(9).fill(200),
   );
 });

@@ -8,6 +8,7 @@ import type { PAGES_ACTIONS, PagesActions } from '../../app/shared/pages/pages-a
 import type { SavedPagesDocument } from '../../app/shared/pages/saved-pages.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
+import { TOO_MUCH_WRITTEN } from '../rate-limits.ts';
 import { openFavourites } from './favourites.ts';
 import { openSavedPages } from './saved-pages.ts';
 
@@ -32,7 +33,8 @@ export function pagesAnswers(ground: Ground): Answers<PagesActions, typeof PAGES
         title: string(),
         value: boolean(),
       }),
-      run({ kind, url, title, value }, { member }) {
+      run({ kind, url, title, value }, { member, owner }) {
+        if (value) ground.written.pass(owner, TOO_MUCH_WRITTEN, url.length + title.length);
         favourites.set(member.id, { kind, url, title: cleanText(title, TITLE_LENGTH) }, value);
         return {};
       },

@@ -29,5 +29,5 @@ export const PAGES_ACTIONS = {
   'saved-pages': { for: 'member', again: true },
   'saved-pages-save': { for: 'member', length: 500_000 },
   favorites: { for: 'member', again: true },
-  'favorite-set': { for: 'member', writes: true },
+  'favorite-set': { for: 'member' },
 } satisfies Traits<PagesActions>;
