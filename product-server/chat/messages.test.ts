@@ -48,7 +48,7 @@ test('a clock that jumps takes no message from a full room, and leaves it no tim
   assert.ok(Number(rows?.number) < 320);
 });
 
-test('guests of one network leave two thirds of a chat to others, as soon as there are any', async () => {
+test('guests of one network leave two thirds of a full chat to others, one message at a time', async () => {
   const { write, kept } = openRoom();
   const counts = async () => {
     const texts = (await kept()).map(({ text }) => text);
@@ -60,11 +60,14 @@ test('guests of one network leave two thirds of a chat to others, as soon as the
   writeMany('crowd', 320, 'one machine');
   assert.deepEqual(await counts(), [300, 0, 0]);
   writeMany('member', 1);
-  assert.deepEqual(await counts(), [100, 0, 1]);
+  assert.deepEqual(await counts(), [299, 0, 1]);
   writeMany('school', 25, 'a school');
   writeMany('member', 24);
   writeMany('crowd', 300, 'one machine');
-  assert.deepEqual(await counts(), [100, 25, 25]);
+  assert.deepEqual(await counts(), [250, 25, 25]);
+  writeMany('member', 150);
+  writeMany('crowd', 300, 'one machine');
+  assert.deepEqual(await counts(), [100, 25, 175]);
 });
 
 test('a message that the disk takes only until its end is not confirmed', async () => {

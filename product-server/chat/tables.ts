@@ -35,6 +35,8 @@ const STEPS = [
   CREATE TABLE chat_requests (
     message TEXT PRIMARY KEY REFERENCES chat_messages ON DELETE CASCADE, request TEXT NOT NULL
   ) WITHOUT ROWID;`,
+  // Nothing looks for a room's networks alone any more.
+  'DROP INDEX chat_networks',
 ];
 
 export const migrateChat = (database: DatabaseSync): void => migrate(database, 'chat', STEPS);
