@@ -232,6 +232,23 @@ test('somebody who fetches a passage for their post from the browser sees that p
   assert.ok(await button('Beitragslink kopieren').isVisible());
 });
 
+test('in a narrow pane, too, what a form says stands in sight', async () => {
+  await openBoard();
+  await write();
+  const pane = await frame.frameElement();
+  await pane.evaluate((element) => (element as HTMLElement).style.setProperty('width', '190px', 'important'));
+  await frame.waitForFunction(() => innerWidth === 190);
+  await button('Veröffentlichen').click();
+  const status = frame.locator('.post-editor footer .status');
+  await status.filter({ hasText: 'Gib einen Titel' }).waitFor();
+  const isInSight = await status.evaluate((element) => {
+    const { left, right, top, bottom } = element.getBoundingClientRect();
+    return left >= 0 && right <= innerWidth && top >= 0 && bottom <= innerHeight;
+  });
+  assert.ok(isInSight);
+  await button('Schließen · Entwurf behalten').click();
+});
+
 test('a title that only says how the text begins changes with it', async () => {
   const words = 'Glber Pfeil an der Buche';
   const own = post(5, {
