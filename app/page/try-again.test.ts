@@ -85,3 +85,16 @@ test('what is sent until it is answered ends with the answer, with a refusal, or
     assert.deepEqual(attempts, last ? [false, true, true] : [false, true]);
   }
 });
+
+test('nobody is kept for an answer that is late; one that comes before they leave still counts', async () => {
+  for (const leaves of [true, false]) {
+    const ended = new AbortController();
+    const late = Promise.withResolvers<void>();
+    const answer = Promise.withResolvers<string>();
+    const given = untilAnswered(() => answer.promise, ended.signal, late.resolve, 1);
+    await late.promise;
+    if (leaves) ended.abort();
+    else answer.resolve('stored');
+    assert.match(await given.catch(({ message }) => message), leaves ? /^Noch keine Antwort/ : /^stored$/);
+  }
+});

@@ -115,7 +115,7 @@ test('a guest who calls themselves as a member does is told apart by a word, als
   );
 });
 
-test('a refused text stays, with the reason, until it goes through', async () => {
+test('a refused text stays, with the reason, until it goes through, or turns out to be in the chat', async () => {
   const { page, answers } = alone;
   const undo = await keepMessages(page);
   answers['send-message'] = () => ({ ok: false, error: 'Bitte etwas langsamer.' });
@@ -127,6 +127,16 @@ test('a refused text stays, with the reason, until it goes through', async () =>
   answers['send-message'] = () => ({ ok: true });
   await page.press('#message', 'Enter');
   await reason.waitFor({ state: 'hidden' });
+
+  answers['send-message'] = () => ({ ok: false, error: 'Der Chat ist gerade nicht verbunden.' });
+  await page.fill('#message', 'Noch da?');
+  await page.press('#message', 'Enter');
+  const lost = page.locator('#toast').getByText('Der Chat ist gerade nicht verbunden.');
+  await lost.waitFor();
+  const sending = { underWay: [], gone: [], unsent: [] };
+  await alone.push(someState({ sending: { ...sending, unsent: ['chat:one'] } }));
+  await alone.push(someState({ sending }));
+  await lost.waitFor({ state: 'hidden' });
   await undo();
 });
 

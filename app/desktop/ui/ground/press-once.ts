@@ -3,7 +3,7 @@
 //   if (await pressOnce(`mute ${id}`, () => askServer('conversation-manage', { … }))) refresh();
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
-import { untilAnswered } from '../../../page/try-again.ts';
+import { LATE, untilAnswered } from '../../../page/try-again.ts';
 import { closeForOthers } from './close-for-others.ts';
 
 const presses = new Map<string, AbortController>();
@@ -22,7 +22,7 @@ export async function pressOnce<Sent>(thing: string, send: () => Promise<Sent>):
     isTold = true;
   };
   try {
-    const sent = await untilAnswered(send, signal, tell);
+    const sent = await untilAnswered(send, signal, tell, LATE);
     return signal.aborted ? undefined : sent;
   } catch (error) {
     if (signal.aborted) return undefined;

@@ -7,7 +7,7 @@ import { isRecord } from '../../../shared/is-record.ts';
 import { showUnsent } from './dialogues.ts';
 import { textOf } from './draft-cache.ts';
 import { drafts } from './drafts.ts';
-import { appState } from './state.ts';
+import { appState, onState } from './state.ts';
 
 export interface Unsent {
   /** The key of the draft. */
@@ -18,7 +18,10 @@ export interface Unsent {
   readonly name?: string | undefined;
 }
 
-/** The notice that stands there for each draft. It goes as soon as something else is sent from that place. */
+/**
+ * The notice that stands there for each draft. It goes as soon as something else is sent from that place, or the draft
+ * isn't unsent any more: maybe only the answer was lost, and its words stand in their chat.
+ */
 const complaints = new Map<string, AbortController>();
 
 export function wentOut(key: string): void {
@@ -31,6 +34,12 @@ export function tellUnsent(unsent: Unsent): void {
   wentOut(unsent.key);
   const complaint = new AbortController();
   complaints.set(unsent.key, complaint);
+  let isMarked = isUnsent(unsent.key);
+  onState(() => {
+    const wasMarked = isMarked;
+    isMarked = isUnsent(unsent.key);
+    if (wasMarked && !isMarked) wentOut(unsent.key);
+  }, complaint.signal);
   void showUnsent(unsent, complaint.signal);
 }
 

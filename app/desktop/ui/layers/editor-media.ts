@@ -8,6 +8,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
+import { LATE } from '../../../page/try-again.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { openedAddress } from '../../../shared/layers/picture-limits.ts';
 import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
@@ -27,9 +28,6 @@ function drawAnyway({ currentTarget }: Event): void {
   const opened = openedAddress(window.Tivora.mediaURL(/[0-9a-f]{32}/.exec(picture.src)?.[0] ?? ''));
   if (!picture.src.endsWith(opened)) picture.src = opened;
 }
-
-/** Most files have arrived after so many milliseconds. From then on, nobody is kept in the form for one. */
-const LATE = 10_000;
 
 /** The next medium's button comes up where one is removed: a double click must not press both. */
 const firstClickOnly = ignoreDoubleClicks('button');

@@ -1,5 +1,6 @@
 // Asks before something is taken away for everybody.
 import { html } from 'lit-html';
+import { tellFailure } from '../../../page/kit/failure.ts';
 import { openConfirm } from '../../../page/kit/form.ts';
 import { t } from '../../../page/texts.ts';
 import type { ModerationItem, ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
@@ -23,9 +24,8 @@ export function openRemoval(kind: ModerationKind, item: RemovableItem, done?: ()
       await askServer('moderation-delete', { kind, id });
       invalidate();
       window.dispatchEvent(new CustomEvent('tivora-moderated', { detail: { kind, id } }));
-      dialog.close();
-      // If the view can't be refreshed just now, its error is shown.
-      await done?.();
+      // It is deleted, whatever becomes of the view: that is refreshed without the question, and shows its own error.
+      void Promise.resolve(done?.()).catch(tellFailure);
       return { ok: true };
     },
   });

@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
+import { NO_ANSWER } from '../../../shared/user-error.ts';
 
 const id = 'a'.repeat(32);
 const account = { id, username: 'Mira' };
@@ -101,6 +102,17 @@ test('a message is shared, reported once however often it is sent, and taken bac
   deleted.resolve({ ok: true });
   await toast.getByText('Dein Inhalt wurde gelöscht.').waitFor();
   assert.deepEqual(requestsOf('delete-message'), [{ id: '1'.repeat(32), room: 'a'.repeat(64) }]);
+
+  // What got no answer goes on by itself. Then it is done, and the first attempt's failure is no news any more.
+  const attempts: object[] = [{ ok: false, status: NO_ANSWER, error: 'Chatserver nicht erreichbar.' }, { ok: true }];
+  answers['delete-message'] = () => attempts.shift();
+  await choose('Nachricht 1', 'Eigene Nachricht löschen');
+  await question.getByRole('button', { name: 'Eigene Nachricht löschen' }).click();
+  await question.getByText('Noch nicht angekommen.', { exact: false }).waitFor();
+  await alone.push({ ...state, connected: false });
+  await alone.push(state);
+  await question.waitFor({ state: 'detached' });
+  await toast.getByText('Dein Inhalt wurde gelöscht.').waitFor();
 });
 
 test('somebody who withdraws their stars for a page takes their words with them', async () => {

@@ -36,7 +36,6 @@ export function askToDelete(target: ContentTarget): void {
       return { ok: false, error: failureText(error, failed) };
     }
     forgetUnanswered();
-    dialog.close();
     toast(t('Dein Inhalt wurde gelöscht.'), { longer: true });
     return { ok: true };
   }
@@ -45,6 +44,8 @@ export function askToDelete(target: ContentTarget): void {
     element: () => dialog.element.querySelector('form') as HTMLFormElement,
     redraw: () => dialog.redraw(),
     send: remove,
+    // Closed before the answer is told, it would count as left, and say why the attempt before had failed.
+    done: () => dialog.close(),
     meanwhile: t('Inhalt wird gelöscht …'),
     end: () => dialog.signal,
     repeats: true,
