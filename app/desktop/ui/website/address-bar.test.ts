@@ -256,6 +256,7 @@ test('the way back takes the conversations along that lie all over the website, 
     await page.click('#page-address-back');
     await until(() => commands('site-view').some(({ action }: SiteViewCommand) => action === 'back'));
     await until(async () => (await address()) === PAGE);
+    await until(async () => (await page.textContent('#page-address-help')) === '');
   });
   await alone.site({ ...there, url: before });
   await until(() => commands('open-page').length > 1);
