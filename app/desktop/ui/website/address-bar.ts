@@ -125,7 +125,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
       turnAway();
       bar.pinned = false;
       // If panes lie over the website, nobody would see where it goes: they go along.
-      if (keeper.isSiteCovered()) site.setMode(keeper.paneMode());
+      if (keeper.isSiteCovered()) site.leadOn(keeper.paneMode());
       await request('site-view', { action: by < 0 ? 'back' : 'forward' }).catch(() => {});
       return;
     }
