@@ -39,7 +39,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     isJoined: () => true,
   } as unknown as ChatLink;
   const nothing = () => {};
-  const website = { open: false };
+  const website = { open: false, inView: undefined as string | undefined };
   /** What stood among the conversations each time that the window came for a message. */
   const revealed: string[] = [];
   const revealForMessage = () =>
@@ -59,6 +59,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     blocked: async () => [],
     isQuitting: () => false,
     isWebsiteOpen,
+    websiteInView: () => website.inView,
     websitesWindow: () => workspace.windowOf(config.workspace.detached.websites ? 'websites' : 'main'),
     inboxWindow: () => workspace.windowOf(config.workspace.detached.inbox ? 'inbox' : 'main'),
     showInbox: nothing,

@@ -201,3 +201,22 @@ test('a page is where its address says, down to the "#…", also when the server
     assert.equal(pathname + hash, where);
   }
 });
+
+test('the way back counts at every moment, also while another site’s page takes its place', async () => {
+  const { port } = server.address() as AddressInfo;
+  await load('/first');
+  for (let after = 0; after < 100; after += 20) {
+    await load('/still');
+    const next = `/next-${after}`;
+    view.load(`http://localhost:${port}${next}`).catch(() => {});
+    await until(() => requests.includes(next));
+    await new Promise((done) => setTimeout(done, after));
+    let isBack = false;
+    const off = view.on(({ kind }) => {
+      isBack ||= kind === 'navigated' && !view.state.url.includes(next);
+    });
+    view.back();
+    await until(() => isBack);
+    off();
+  }
+});

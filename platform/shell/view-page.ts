@@ -40,6 +40,8 @@ const LONGEST_CHANGE = 30_000;
 /** The browser waits for us with each request before it is sent, and with each answer that brings a document. */
 const HELD = [{ urlPattern: '*' }, { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' }];
 
+const NOT_NOW = /not attached to an active page/i;
+
 /** Before a page has a title, the browser names its address instead. */
 const isAddress = (title: string, url: string) =>
   [url, url.replace(/^https?:\/\/(?:www\.)?/, '')].some((text) => text === title || text === `${title}/`);
@@ -297,6 +299,18 @@ export async function openSite(
     // Without a new document there is nothing to wait for.
     if (loaderId) await navigation.promise;
   }
+  /** While one page takes the place of another, the browser refuses all this for a moment: then it is about that one. */
+  async function move(order: () => Promise<unknown>): Promise<void> {
+    for (const end = Date.now() + LONGEST_FAREWELL; ; ) {
+      await leave();
+      try {
+        return void (await order());
+      } catch (error) {
+        if (!NOT_NOW.test(String(error)) || Date.now() > end) throw error;
+        await new Promise((done) => setTimeout(done, 20));
+      }
+    }
+  }
   let requestedLoad: { readonly url: string; readonly done: Promise<void> } | undefined;
 
   return {
@@ -315,15 +329,12 @@ export async function openSite(
       newLoad.done.then(over, over);
       return newLoad.done;
     },
-    async go(steps) {
-      const entry = history.entries[history.currentIndex + steps];
-      if (!entry) return;
-      await leave();
-      await page('Page.navigateToHistoryEntry', { entryId: entry.id });
-    },
-    async reload() {
-      await leave();
-      await page('Page.reload');
-    },
+    go: (steps) =>
+      move(async () => {
+        await remember('changed');
+        const entry = history.entries[history.currentIndex + steps];
+        if (entry) await page('Page.navigateToHistoryEntry', { entryId: entry.id });
+      }),
+    reload: () => move(() => page('Page.reload')),
   };
 }

@@ -29,6 +29,7 @@ export interface ChatParts {
   blocked(): Promise<readonly string[]>;
   isQuitting(): boolean;
   readonly isWebsiteOpen: RoomParts['isWebsiteOpen'];
+  readonly websiteInView: RoomParts['websiteInView'];
   /** The windows that show the chats: the main one, or one of their own. */
   websitesWindow(): ShellWindow | undefined;
   inboxWindow(): ShellWindow | undefined;

@@ -30,6 +30,7 @@ export function openChat(app: App): Chat {
     },
     isQuitting,
     isWebsiteOpen: () => app.website.isOpen(),
+    websiteInView: () => app.website.inView(),
     websitesWindow: () => windowOf('websites'),
     inboxWindow: () => windowOf('inbox'),
     showInbox: front.inbox,

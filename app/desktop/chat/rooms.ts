@@ -1,8 +1,10 @@
 // The rooms of this moment, which one is shown, and the tabs above it. Recomputed after every change of a page.
 
 import { timers } from '../../../platform/time/timers.ts';
+import { chatsFor } from '../../shared/addresses/urls.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { place, remove } from '../../shared/workspace/dock-layout.ts';
+import { addressOf } from '../../shared/workspace/layer-tabs.ts';
 import { pruneSessionPages } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { type ChatTabs, createChatTabs, savedTabs } from './chat-tabs.ts';
@@ -40,6 +42,8 @@ export interface RoomParts {
   isReading(room: string): boolean;
   /** The main window has a website open, which shows wherever no pane stands. */
   isWebsiteOpen(): boolean;
+  /** The address of the website that one sees beside our panes. */
+  websiteInView(): string | undefined;
   /** Brings the window with the conversations forward. */
   showInbox(): void;
   /** A new message brings the window forward, when the user wants that. */
@@ -210,9 +214,17 @@ export function createRooms(parts: RoomParts): ChatRooms {
     else arrange();
   }
 
-  /** The next board took the closed one's place. Nobody chose it, so it doesn't stand beside another page's chat. */
+  /** Whether one sees the website of another page. That of a whole site's chat is each of its pages'. */
+  function isWebsiteApart(room: string | undefined): boolean {
+    const seen = chatsFor(parts.websiteInView());
+    return seen !== null && room !== undefined && room !== seen.page.id && room !== seen.site.id;
+  }
+
+  /** The next board took the closed one's place. Nobody chose it: it doesn't stand beside another page's chat or website. */
   function boardClosed(): void {
-    if (!chosen && isApart(config.workspace, inView())) remove(config.workspace, 'layer');
+    const next = chatsFor(addressOf(config.workspace.layerTarget))?.page.id;
+    const isApartFromChat = !chosen && isApart(config.workspace, inView());
+    if (isApartFromChat || isWebsiteApart(next)) remove(config.workspace, 'layer');
     joinBoard();
   }
 
@@ -291,9 +303,10 @@ export function createRooms(parts: RoomParts): ChatRooms {
       if (!wasShown) return;
       parts.browsers.dropFollowProposal();
       if (!next) return arrange();
-      // Nobody chose the next chat, so it doesn't stand beside another page's board.
+      // Nobody chose the next chat, so it doesn't stand beside another page's board or website.
       const beside = chatBeside(config.workspace);
-      if (beside && beside.selectedPage !== next.page) remove(config.workspace, 'websites');
+      const isApartFromBoard = beside !== undefined && beside.selectedPage !== next.page;
+      if (isApartFromBoard || isWebsiteApart(next.room)) remove(config.workspace, 'websites');
       turnTo({ selected: next.room, selectedPage: next.page });
     },
     openWebsiteChat(stoodThere) {

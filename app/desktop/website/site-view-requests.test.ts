@@ -41,24 +41,22 @@ test('an address opens once it is checked, unless its window or its reader went 
   const status = () => JSON.parse(readFileSync(join(folder, 'native-browser-status.json'), 'utf8'));
   assert.deepEqual([status().action, status().ok], ['initial', false]);
   const ask = (command: unknown, from = 'main') => view.requests['site-view'].run(command as never, from);
-  const open = (meanwhile = () => {}, answer: PageCheckResult = failure('unconfirmed')) => {
+  /** Without an answer, the check goes on for ever. */
+  const open = (meanwhile = () => {}, answer: PageCheckResult | null = failure('unconfirmed')) => {
     check = Promise.withResolvers();
     const reply = ask({ action: 'open', url: 'shop.example', occluded: true });
     meanwhile();
-    check.resolve(answer);
+    if (answer) check.resolve(answer);
     return reply;
   };
 
-  const late = [
-    () => void ask({ action: 'close' }),
-    () => window.fire('navigated'),
-    () => window.fire('crashed'),
-    () => {
-      profile = 'guest';
-    },
-  ];
-  for (const meanwhile of late) {
-    const reply = await open(meanwhile, { ...failure('unconfirmed'), unconfirmedPublicUrl: 'https://shop.example/' });
+  const late = [() => void ask({ action: 'close' }), () => window.fire('navigated'), () => window.fire('crashed')];
+  const unconfirmed = { ...failure('unconfirmed'), unconfirmedPublicUrl: 'https://shop.example/' };
+  const others = () => {
+    profile = 'guest';
+  };
+  for (const [meanwhile, answer] of [...late.map((each) => [each, null] as const), [others, unconfirmed] as const]) {
+    const reply = await open(meanwhile, answer);
     assert.equal('code' in reply && reply.code, 'workspace_changed');
   }
   assert.deepEqual(await open(), failure('unconfirmed'));

@@ -227,6 +227,20 @@ test('a chat to which somebody turns stays, however often the website beside it 
   }
 });
 
+test('whoever comes back to a page by the website itself finds the chat in which they were there', async () => {
+  const other = 'https://slow.example/seite';
+  for (const scope of ['site', 'page'] as const) {
+    const { chat, call } = await open();
+    await call('open-page', { url: SHOES, scope }, 'main');
+    for (const [replaceURL, url] of [
+      [SHOES, other],
+      [other, SHOES],
+    ])
+      await call('open-page', { url, replaceURL, preservePanes: true }, 'main');
+    assert.equal(chat.rooms.selected, chatsFor(SHOES)?.[scope].id);
+  }
+});
+
 test('the board that stands beside the chat goes along to a page that is added by hand', async () => {
   const { config, chat, call, act } = await open();
   await call('open-page', { url: SHOES }, 'main');

@@ -124,8 +124,9 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     if (site) {
       turnAway();
       bar.pinned = false;
-      // If panes lie over the website, nobody would see where it goes: they go along.
-      if (keeper.isSiteCovered()) site.setMode(keeper.paneMode());
+      // If panes lie over the website, nobody would see where it goes: they go along. Beside it, only its own do.
+      if (keeper.isSiteCovered()) site.leadOn(keeper.paneMode());
+      else panes.syncMode();
       await request('site-view', { action: by < 0 ? 'back' : 'forward' }).catch(() => {});
       return;
     }

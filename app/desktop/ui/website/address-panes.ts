@@ -87,7 +87,7 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
         keeper.showCurrent();
       }
       syncMode();
-      return isUnconfirmed(reply) ? unconfirmedHint(view) : '';
+      return isUnconfirmed(reply) && !currentAddress ? unconfirmedHint(view, site !== undefined) : '';
     });
   }
 

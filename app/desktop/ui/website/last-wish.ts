@@ -47,6 +47,8 @@ export function createLastWish({ bar, say, ledNowhere }: LastWishParts) {
       if (!bar.busy) return;
       bar.busy = false;
       if (told === undefined) bar.pinned = pinned;
+      // Nothing is under way any more, and whoever let go of it may have nothing to say.
+      if (bar.status === saying) bar.status = '';
     });
     bar.busy = true;
     say(saying);

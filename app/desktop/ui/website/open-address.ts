@@ -66,9 +66,9 @@ function enteredStatus({ reply, shown }: Arrival, chosen: boolean, chat: string,
       );
 }
 
-function openedStatus(view: SiteMode, { reply }: Arrival): string {
+function openedStatus(view: SiteMode, { reply, shown }: Arrival, native: boolean): string {
   if (view === 'both') return hasChatsOff(reply) ? t('Webseiten-Chats sind ausgeschaltet.') : '';
-  return isUnconfirmed(reply) ? unconfirmedHint(view) : '';
+  return isUnconfirmed(reply) && !shown ? unconfirmedHint(view, native) : '';
 }
 
 /** Which pages and conversations stand in the panes. */
@@ -200,7 +200,7 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
       bar.pinned = keepAddress;
       site?.setMode(keepAddress ? 'website' : view);
       arrive(text, !keepAddress);
-      return openedStatus(view, arrival);
+      return openedStatus(view, arrival, site !== undefined);
     });
 
   /** `chosen` is what is known of a page that somebody picked elsewhere. */

@@ -9,5 +9,11 @@ export const hasChatsOff = (reply: object): boolean => 'chatDisabled' in reply &
 export const isUnconfirmed = (reply: object): boolean =>
   'websiteUnconfirmed' in reply && reply.websiteUnconfirmed === true;
 
-export const unconfirmedHint = (view: SiteMode): string =>
-  `${view === 'chat' ? t('Der Webseiten-Chat ist geöffnet.') : t('Der Second Layer ist geöffnet.')} ${t('Die Webseite kannst du über „Webseite“ im Browser öffnen.')}`;
+/** `isNative`: the window itself shows websites. */
+export function unconfirmedHint(view: SiteMode, isNative: boolean): string {
+  const opened = view === 'chat' ? t('Der Webseiten-Chat ist geöffnet.') : t('Der Second Layer ist geöffnet.');
+  const website = isNative
+    ? t('Falls die Webseite nicht angezeigt wird, kannst du sie über den Pfeil im Browser öffnen.')
+    : t('Die Webseite kannst du über „Webseite“ im Browser öffnen.');
+  return `${opened} ${website}`;
+}

@@ -9,6 +9,7 @@ import type { WorkspaceRequest } from '../../../shared/workspace/workspace-reque
 import { request } from '../ground/bridge.ts';
 import { capture, drafts } from '../ground/drafts.ts';
 import { isEditing } from '../ground/editing.ts';
+import { openPage } from '../ground/open-page.ts';
 import { appState } from '../ground/state.ts';
 import { isOccluded } from './overlays.ts';
 import { createSitePlace, type Panes } from './site-place.ts';
@@ -36,6 +37,8 @@ export interface SiteView {
   normalizeURL(address: string): string;
   currentURL(): string;
   setMode(mode: SiteMode): void;
+  /** Its reader leads it on from below panes that hide it: these go along, and half a sentence waits at its own page. */
+  leadOn(mode: SiteMode): void;
   /** The words that stand in the website's place until there is a picture. */
   note(): string;
   take(state: SiteViewState): void;
@@ -71,6 +74,8 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
   let previewWish: CursorWish | undefined;
   let moved = false;
   let following = false;
+  /** Its reader has led it on, and its next page isn't there yet. */
+  let led: 'asked' | 'begun' | undefined;
   let retry: ReturnType<typeof setTimeout> | undefined;
   /** Taken while the panes wait for somebody who writes: a page that they ask for meanwhile comes later, and stays. */
   let turn: Promise<number | undefined> | undefined;
@@ -83,7 +88,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
   function stopFollowing(): void {
     clearTimeout(retry);
     moved = false;
-    turn = undefined;
+    turn = led = undefined;
   }
   function say(text: string): void {
     if (note === text) return;
@@ -173,14 +178,14 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     return state;
   };
 
-  const show: SiteView['show'] = async (mode, previous) => {
+  async function show(mode: SiteMode, previous?: string, isLed = false): Promise<false | undefined> {
     const { address } = siteState;
     if (!address) return undefined;
     const wait = () => {
       moved = true;
       return false as const;
     };
-    if (previous !== undefined && isEditing()) return wait();
+    if (previous !== undefined && !isLed && isEditing()) return wait();
     siteState = { ...siteState, mode };
     // Open tabs stay: only their panes give way.
     if (mode === 'website') {
@@ -196,14 +201,15 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       const saved = await drafts.flush();
       if (!saved.ok) throw UserError.of(tAny(saved.error || 'Der Entwurf konnte nicht gesichert werden.'));
       if (isStale() || siteState.address !== address) return undefined;
-      if (isEditing()) return wait();
+      if (!isLed && isEditing()) return wait();
     }
-    const taken = await turn;
+    const taken = isLed ? undefined : await turn;
     const replaced =
       previous === undefined
         ? {}
         : ({ replaceURL: previous, preservePanes: true, ...(taken === undefined ? {} : { turn: taken }) } as const);
-    const reply = await request('open-page', { url: address, mode, ...replaced });
+    const wanted = { url: address, mode, ...replaced };
+    const reply = await (isLed ? openPage(wanted) : request('open-page', wanted));
     if (!reply.ok) {
       throw UserError.of(tAny(reply.error || 'Für diese Adresse konnte keine Community-Ansicht geöffnet werden.'));
     }
@@ -221,7 +227,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     if (mode === 'layer') await arrange({ place: 'layer', position: 'left' });
     if (mode === 'chat') await arrange({ place: 'websites', position: 'right' });
     return undefined;
-  };
+  }
 
   /** The reader went on in the site: its conversations come along, unless somebody is writing. */
   async function follow(): Promise<void> {
@@ -229,9 +235,11 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     if (following || !mayFollow()) return;
     following = true;
     try {
-      while (mayFollow() && !isEditing()) {
+      while (mayFollow() && (led || !isEditing())) {
+        const isLed = led !== undefined;
         moved = false;
-        if ((await show(siteState.mode, siteState.paired)) === false) break;
+        led = undefined;
+        if ((await show(siteState.mode, siteState.paired, isLed)) === false) break;
       }
     } catch (error) {
       say(failureText(error));
@@ -268,6 +276,15 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     tell(state);
     say(noteOf(state));
     void follow();
+    // It has led nowhere: what the website does by itself afterwards waits again for whoever writes.
+    if (state.loading) led &&= 'begun';
+    else if (led === 'begun') led = undefined;
+  }
+
+  function setMode(mode: SiteMode): void {
+    siteState = { ...siteState, mode };
+    // Whoever goes back while another website is asked for stays with this one.
+    if (before) before = { ...before, mode };
   }
 
   /** Opens what the main process names: the website below which this page has loaded anew, or that of a trial run. */
@@ -320,10 +337,10 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     layout,
     normalizeURL: websiteUrl,
     currentURL: () => siteState.address,
-    setMode(mode) {
-      siteState = { ...siteState, mode };
-      // Whoever goes back while another website is asked for stays with this one.
-      if (before) before = { ...before, mode };
+    setMode,
+    leadOn(mode) {
+      setMode(mode);
+      led = 'asked';
     },
     note: () => note,
     take,
