@@ -74,7 +74,8 @@ test('whoever has written a whole library today reads why it goes no further, an
     ]);
   await server.ask('message-send', message, token);
   server.written.count(server.ownerOf(server.memberOf(token), server.networkOf({ sender: '' })), 1e9);
-  const tooMuch = { status: 429, error: 'Von hier aus wurde heute sehr viel geschrieben. Morgen geht es weiter.' };
+  // Older apps let go of a post only after certain refusals.
+  const tooMuch = { status: 413, error: 'Von hier aus wurde heute sehr viel geschrieben. Morgen geht es weiter.' };
   const [again, ...others] = await writeAll();
   assert.partialDeepStrictEqual(again, { status: 200, sequence: 1 });
   assert.deepEqual(others.slice(0, 5), Array(5).fill(tooMuch));

@@ -22,7 +22,7 @@ export const TOO_MUCH_WRITTEN: Text = 'Von hier aus wurde heute sehr viel geschr
  * A limit of so much for each key. The time of a key begins with the first that counts. For a key that ends with a
  * network, or with an owner who shares, all of the line are counted together, too.
  */
-export function createRateLimit(clock: Clock, most: number, within: number): RateLimit {
+export function createRateLimit(clock: Clock, most: number, within: number, status = 429): RateLimit {
   const sums = createExpiringMap<{ sum: number }>(clock, within);
   const has = (key: string, enough: number) => (sums.get(key)?.sum ?? 0) >= enough;
   function add(key: string, amount: number): void {
@@ -41,7 +41,7 @@ export function createRateLimit(clock: Clock, most: number, within: number): Rat
       if (line !== undefined) add(line, amount);
     },
     pass(key, refusal = 'Bitte kurz warten, bevor du weiterschreibst.', amount) {
-      if (limit.isReached(key)) throw new Refused(refusal, 429);
+      if (limit.isReached(key)) throw new Refused(refusal, status);
       limit.count(key, amount);
     },
     forget: sums.delete,

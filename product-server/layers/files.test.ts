@@ -307,8 +307,10 @@ test('the accounts of one network upload a tenth of the free disk in a day, and 
           .on('error', fail)
           .end(formOf({}, file));
       });
-    // What isn't kept takes no room.
-    for (let count = 0; count < 5; count++) assert.equal(await send(0, '127.0.0.3', Buffer.alloc(png.length)), 415);
+    // What isn't kept takes no room, also where that shows only once all of it is there.
+    const damaged = Buffer.from(png).fill(0, 16, 24);
+    for (const file of [Buffer.alloc(png.length), ...Array(9).fill(damaged)])
+      assert.equal(await send(0, '127.0.0.3', file), 415);
     const statuses = [];
     for (let count = 0; count < 11; count++) statuses.push(await send(count % 2, '127.0.0.3'));
     assert.deepEqual(statuses, [...Array(10).fill(200), 429]);
