@@ -5,6 +5,8 @@ import { test } from 'node:test';
 import { brotliDecompressSync, gunzipSync } from 'node:zlib';
 import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
 import { createFetch } from '../platform/network/client.ts';
+import { routeOf } from '../platform/network/host-mapping.ts';
+import { probeURL } from '../platform/network/probe.ts';
 import { temporary } from '../tests/temporary.ts';
 import { siteAt } from './publishing/site.ts';
 import { startProductServer } from './server.ts';
@@ -44,6 +46,18 @@ test('a page comes compressed, and again only once it has changed', async (t) =>
   write('new');
   const { status, body } = await ask('br', seen[0]);
   assert.deepEqual([status, brotliDecompressSync(body).toString()], [200, 'new']);
+});
+
+test('the app finds our own home page, with its pages built or without', async (t) => {
+  const pages = temporary();
+  writeFileSync(join(pages, 'index.html'), 'Tivora');
+  for (const built of [pages, temporary()]) {
+    const server = await startProductServer({ dataDir: temporary(), pages: built });
+    t.after(server.close);
+    const target = { ...(routeOf(server.mapping, PRODUCT_HOST) ?? assert.fail()), authority: server.mapping.authority };
+    const home = new URL(`https://${PRODUCT_HOST}/`);
+    assert.equal((await probeURL(home, target, AbortSignal.timeout(60_000))).status, 200);
+  }
 });
 
 test('a page says what the server knows, and something else where it knows nothing', async () => {

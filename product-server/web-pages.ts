@@ -116,7 +116,8 @@ export function createWebPages(
   const send = createFolder(site, filled);
   return (request) => {
     const { method, url, headers } = request;
-    if (method !== 'GET') return undefined;
+    // The app looks in this way whether a page is there, before it opens it.
+    if (method !== 'GET' && method !== 'HEAD') return undefined;
     const language = languageAsked(headers['accept-language']);
     if (url.pathname === '/') {
       return send(request, `/${pageFile('index', language)}`) ?? bareHome(language);
