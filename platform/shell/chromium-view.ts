@@ -137,7 +137,10 @@ export function openView(viewParts: {
       leave: (backwards) => void openedSurface.leave(backwards).catch(() => {}),
     });
     hear = (message) => {
-      touched ||= message.kind === 'key' || (message.kind === 'mouse' && message.type === 'mousePressed');
+      touched ||=
+        message.kind === 'key' ||
+        message.kind === 'touch' ||
+        (message.kind === 'mouse' && message.type === 'mousePressed');
       input.hear(message);
     };
     void devtools.closed.then(() => !closing && emit({ kind: 'gone', early: false }));

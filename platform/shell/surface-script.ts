@@ -18,6 +18,15 @@ export type FromSurface =
       readonly deltaY?: number;
     }
   | {
+      readonly kind: 'touch';
+      readonly type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel';
+      readonly x: number;
+      readonly y: number;
+      readonly modifiers: number;
+      /** Seconds, as a computer's clock counts them. */
+      readonly timestamp: number;
+    }
+  | {
       readonly kind: 'key';
       readonly down: boolean;
       readonly key: string;
@@ -62,7 +71,7 @@ export function installSurface(binding: string, questionsFor: typeof installQues
     canvas, textarea { position: absolute; top: 0; left: 0; }
     textarea { width: 100%; height: 100%; }
     canvas { object-fit: cover; object-position: 0 0; }
-    textarea { box-sizing: border-box; margin: 0; padding: 0; border: 0; resize: none; opacity: 0; }
+    textarea { box-sizing: border-box; margin: 0; padding: 0; border: 0; resize: none; opacity: 0; touch-action: none; }
     .keyed:focus-within::after { content: ''; position: absolute; inset: 0; pointer-events: none;
       outline: 2px solid var(--live); outline-offset: -2px; }`);
   root.adoptedStyleSheets = [sheet];
@@ -87,14 +96,16 @@ export function installSurface(binding: string, questionsFor: typeof installQues
     if (type === 'mouseMoved') return buttons & 1 ? 'left' : 'none';
     return type === 'mouseWheel' ? 'none' : (BUTTONS[button as number] ?? 'none');
   };
-  const mouse = (type: 'mousePressed' | 'mouseReleased' | 'mouseMoved' | 'mouseWheel', event: Page) => {
+  const placeIn = ({ clientX, clientY }: Page) => {
     // In an enlarged page, a place within an element and its size are told in different pixels.
     const { left, top, width, height } = field.getBoundingClientRect();
+    return { x: (clientX - left) / width, y: (clientY - top) / height };
+  };
+  const mouse = (type: 'mousePressed' | 'mouseReleased' | 'mouseMoved' | 'mouseWheel', event: Page) => {
     tell({
       kind: 'mouse',
       type,
-      x: (event.clientX - left) / width,
-      y: (event.clientY - top) / height,
+      ...placeIn(event),
       button: button(type, event),
       buttons: event.buttons,
       clickCount: type === 'mousePressed' || type === 'mouseReleased' ? event.detail : 0,
@@ -103,10 +114,13 @@ export function installSurface(binding: string, questionsFor: typeof installQues
     });
   };
   field.addEventListener('pointerdown', ({ pointerId }: Page) => field.setPointerCapture(pointerId));
-  field.addEventListener('mousedown', (event: Page) => {
-    event.preventDefault();
+  const takeKeys = () => {
     field.focus({ preventScroll: true });
     area.classList.remove('keyed');
+  };
+  field.addEventListener('mousedown', (event: Page) => {
+    event.preventDefault();
+    takeKeys();
     mouse('mousePressed', event);
   });
   field.addEventListener('mouseup', (event: Page) => mouse('mouseReleased', event));
@@ -122,6 +136,24 @@ export function installSurface(binding: string, questionsFor: typeof installQues
     },
     { passive: false },
   );
+
+  let isTap = false;
+  /** A finger scrolls the website, and not our page. A second one does nothing. */
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel') => (event: Page) => {
+    if (event.pointerType !== 'touch' || !event.isPrimary) return;
+    // No click comes of it here: the website's own browser makes one.
+    event.preventDefault();
+    // Without its own time, a short swipe on a busy computer would count as a very quick one, and scroll far too much.
+    const timestamp = (page.performance.timeOrigin + event.timeStamp) / 1000;
+    tell({ kind: 'touch', type, ...placeIn(event), modifiers: modifiers(event), timestamp });
+    // Whoever only scrolls keeps the cursor where they write.
+    if (type === 'touchEnd' && isTap) takeKeys();
+    isTap = type === 'touchStart';
+  };
+  field.addEventListener('pointerdown', touch('touchStart'));
+  field.addEventListener('pointermove', touch('touchMove'));
+  field.addEventListener('pointerup', touch('touchEnd'));
+  field.addEventListener('pointercancel', touch('touchCancel'));
 
   /** The next Tab is our page's own. */
   let isLeaving = false;

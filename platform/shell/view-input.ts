@@ -8,6 +8,7 @@ import type { Documents } from './view-documents.ts';
 const POLL_INTERVAL = 60;
 
 type Mouse = Extract<FromSurface, { kind: 'mouse' }>;
+type Touch = Extract<FromSurface, { kind: 'touch' }>;
 type Key = Extract<FromSurface, { kind: 'key' }>;
 
 export interface InputParts {
@@ -53,9 +54,18 @@ export function createInput({ page, documents, size, copy, point, leave }: Input
     dragged = undefined;
   }
 
-  function mouse({ kind: _, ...event }: Mouse): void {
+  function inPage({ x, y }: Pick<Mouse, 'x' | 'y'>) {
     const { width, height } = size();
-    pointer = { x: event.x * width, y: event.y * height };
+    return { x: x * width, y: y * height };
+  }
+  function touch(event: Touch): void {
+    const { type, modifiers, timestamp } = event;
+    const isOver = type === 'touchEnd' || type === 'touchCancel';
+    send('Input.dispatchTouchEvent', { type, touchPoints: isOver ? [] : [inPage(event)], modifiers, timestamp });
+  }
+
+  function mouse({ kind: _, ...event }: Mouse): void {
+    pointer = inPage(event);
     if (event.type !== 'mouseWheel') isPressed = (event.buttons & 1) > 0;
     if (dragged && event.type === 'mouseMoved') drag('dragOver', event.modifiers);
     if (dragged && event.type === 'mouseReleased') drop(event.modifiers);
@@ -92,6 +102,7 @@ export function createInput({ page, documents, size, copy, point, leave }: Input
 
   function act(message: FromSurface): void {
     if (message.kind === 'mouse') mouse(message);
+    else if (message.kind === 'touch') touch(message);
     else if (message.kind === 'key') void press(message).catch(() => {});
     // Fields for dates and times take nothing but keys; all other characters arrive whole only as text.
     else if (message.kind === 'text' && /^[\x20-\x7e]$/.test(message.text))
