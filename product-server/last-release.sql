@@ -157,6 +157,9 @@ CREATE TABLE chat_requests (
   message TEXT PRIMARY KEY REFERENCES chat_messages ON DELETE CASCADE, request TEXT NOT NULL
 ) WITHOUT ROWID;
 
+-- chat 10
+DROP INDEX chat_networks
+
 -- restrictions 1
 CREATE TABLE restrictions (
   person TEXT PRIMARY KEY, reason TEXT NOT NULL, until INTEGER, created INTEGER NOT NULL, thisRun INTEGER NOT NULL
