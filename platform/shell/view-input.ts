@@ -97,7 +97,10 @@ export function createInput({ page, documents, size, copy, point, leave }: Input
       ...(commands.length > 0 ? { commands } : {}),
     });
     // When Tab goes past the page's last element, or its first, the page loses the focus.
-    if (down && event.key === 'Tab' && !(await documents.hasFocus())) leave((event.modifiers & 8) > 0);
+    if (!down || event.key !== 'Tab' || (await documents.hasFocus())) return;
+    // Its browser would go on to its next button each time, and from the last one back into the page.
+    await page('Page.bringToFront');
+    leave((event.modifiers & 8) > 0);
   }
 
   function act(message: FromSurface): void {
