@@ -96,6 +96,8 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
   const drop = database.prepare('DELETE FROM chat_messages WHERE rowid = ? RETURNING id');
   /** With whom each new member shares that has written lately. */
   const sharing = createExpiringMap<string>(clock, NEW);
+  /** The rooms in which such a crowd may be: all others cost nothing. */
+  const mayBeCrowded = createExpiringMap<true>(clock, NEW);
   const find = database.prepare('SELECT 1 FROM chat_messages WHERE id = ?');
   const remove = database.prepare('DELETE FROM chat_messages WHERE room = ? AND id = ? AND person = ?');
   const removeAll = database.prepare(
@@ -110,6 +112,7 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
     const writers = Map.groupBy(newest.all(room), ({ person, network }) => network ?? sharing.get(String(person)));
     writers.delete(undefined);
     const crowds = [...writers.values()].filter(({ length }) => length > THIRD);
+    if (crowds.length === 0) mayBeCrowded.delete(room);
     if (crowds.flat().some(({ number }) => number === gone)) return [];
     return drop.all(crowds[0]?.at(-1)?.number ?? null);
   }
@@ -133,10 +136,11 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
       const until = last;
       return async () => String((await read(LATEST, room, until, clock.now(), reader))[0]?.json);
     },
-    makeRoom(room, { person, sharesWith }) {
+    makeRoom(room, { person, network, sharesWith }) {
       sharing.delete(person);
       if (sharesWith !== undefined) sharing.set(person, sharesWith);
-      const dropped = dropOfCrowd(room);
+      if (network !== undefined || sharesWith !== undefined) mayBeCrowded.set(room, true);
+      const dropped = mayBeCrowded.get(room) ? dropOfCrowd(room) : [];
       // Apps drop these messages by themselves.
       if (last % TRIMMED_EVERY === 0) keepNewest.run(room);
       return dropped.map(({ id }) => String(id));
