@@ -87,8 +87,9 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
   let led: 'asked' | 'begun' | undefined;
   let retry: ReturnType<typeof setTimeout> | undefined;
   /** Why its conversations didn't come along: they are asked for again by other rules, if the same board stands there. */
-  let refused: { readonly why: string; rules: string; readonly board: string | undefined } | undefined;
-  let telling = new AbortController();
+  let refused:
+    | { readonly why: string; rules: string; readonly board: string | undefined; readonly notice: AbortController }
+    | undefined;
   /** Taken while the panes wait for somebody who writes: a page that they ask for meanwhile comes later, and stays. */
   let turn: Promise<number | undefined> | undefined;
   /** Whether the website stands alone for a moment: not if somebody writes in a pane that it would cover. */
@@ -98,8 +99,15 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
 
   const mayFollow = () => moved && live && !siteState.loading && siteState.mode !== 'website';
   function forgetRefusal(): void {
+    refused?.notice.abort();
     refused = undefined;
-    telling.abort();
+  }
+  /** Gives what takes the notice away again. */
+  function tellRefusal(why: string): AbortController {
+    forgetRefusal();
+    const notice = new AbortController();
+    toast(why, { tone: 'bad', until: notice.signal });
+    return notice;
   }
   function stopFollowing(): void {
     clearTimeout(retry);
@@ -262,12 +270,8 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     } catch (error) {
       const why = failureText(error);
       // The website's picture lies over its note. Whoever reads on by the same rules is told once.
-      if (why !== refused?.why) {
-        telling.abort();
-        telling = new AbortController();
-        toast(why, { tone: 'bad', until: telling.signal });
-      }
-      refused = { why, rules: rulesNow(), board: boardNow() };
+      const notice = why === refused?.why ? refused.notice : tellRefusal(why);
+      refused = { why, notice, rules: rulesNow(), board: boardNow() };
     }
     following = false;
     turn = undefined;
