@@ -32,6 +32,8 @@ export function createInput({ page, documents, size, copy, point, leave }: Input
   let pointer = { x: 0, y: 0 };
   let isPressed = false;
   let isLooking = false;
+  /** The number of the last Tab. */
+  let lastTab = 0;
   const send = (method: string, params: Message) => void page(method, params).catch(() => {});
 
   function look(): void {
@@ -88,6 +90,7 @@ export function createInput({ page, documents, size, copy, point, leave }: Input
     const { kind: _, down, command, keyCode, repeat, ...rest } = event;
     const text = !command && { Enter: '\r', ' ': ' ' }[event.key];
     const commands = down && command ? await commandFor(event) : [];
+    const tab = down && event.key === 'Tab' ? ++lastTab : 0;
     await page('Input.dispatchKeyEvent', {
       ...rest,
       type: down ? (text ? 'keyDown' : 'rawKeyDown') : 'keyUp',
@@ -96,8 +99,9 @@ export function createInput({ page, documents, size, copy, point, leave }: Input
       ...(down && text ? { text } : {}),
       ...(commands.length > 0 ? { commands } : {}),
     });
-    // When Tab goes past the page's last element, or its first, the page loses the focus.
-    if (!down || event.key !== 'Tab' || (await documents.hasFocus())) return;
+    // When Tab goes past the page's last element, or its first, the page loses the focus. On a busy computer, the answer
+    // may already tell where the next Tab has led: then that one's own answer decides.
+    if (!tab || (await documents.hasFocus()) || tab !== lastTab) return;
     // Its browser would go on to its next button each time, and from the last one back into the page.
     await page('Page.bringToFront');
     leave((event.modifiers & 8) > 0);
