@@ -20,8 +20,11 @@ export interface Restrictions {
   refuse(person: string): void;
   /** Shuts somebody out, in place of an earlier restriction. Gives everybody whom it concerns. */
   add(person: string, restriction: Restriction): readonly string[];
-  /** Lifts all that keeps the person out: what holds for a guest because of an account, and closed networks, too. */
-  lift(person: string): void;
+  /**
+   * Lifts all that keeps the person out: what holds for a guest because of an account, and closed networks, too. False
+   * where nothing did any more.
+   */
+  lift(person: string): boolean;
 
   /** Where somebody comes from, as a mark that tells nobody the address. */
   comesFrom(person: string, network: string): void;
@@ -101,15 +104,15 @@ export function openRestrictions({
       if (account === undefined) return [person];
       return [person, ...guestsOf.all(account).map(({ guest }) => String(guest))];
     },
-    lift(person) {
+    lift: (person) =>
       inTransaction(database, () => {
         // A guest may be out because of accounts.
         const concerned = listConcerned.all(person).map((row) => accountIn(String(row.person)));
         lift.run(person);
-        reopenNetworks.run(person);
+        const reopened = Number(reopenNetworks.run(person).changes);
         for (const account of concerned) if (account !== undefined) membership.accessChanged(account);
-      });
-    },
+        return concerned.length + reopened > 0;
+      }),
     comesFrom: (person, network) => networks.set(person, withoutLine(network)),
     closeNetwork(person) {
       const network = networks.get(person);

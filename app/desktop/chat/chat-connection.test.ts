@@ -322,3 +322,16 @@ test('the official server’s open address gives way to its safe one, once that 
     assert.equal(config.serverUrl, expected);
   }
 });
+
+test('whoever was shut out is told that they may come back, by the server that did it alone', async () => {
+  const ends = [];
+  for (const serverUrl of [OFFICIAL_CHAT, 'https://chat.example/api.php']) {
+    const { config, link } = polled(200, { ok: true }, { serverUrl, signInEnd: 'blocked' });
+    await settled();
+    ends.push([link.connected, config.signInEnd]);
+  }
+  assert.deepEqual(ends, [
+    [true, 'unblocked'],
+    [true, 'blocked'],
+  ]);
+});

@@ -1,7 +1,7 @@
 // The one connection to the chat server: opened, kept, and turned into changes of rooms and messages.
 
 import { type Timers, timers } from '../../../platform/time/timers.ts';
-import { PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { OFFICIAL_CHAT, PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { NAME_LENGTH } from '../../shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { type SyncPayload, syncPayload } from '../../shared/chat/sync-contexts.ts';
@@ -160,6 +160,11 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     connected = true;
     rooms.onWorking();
     parts.onConnected();
+    // While an account is shut out, the server doesn't let its guests in either.
+    if (config.signInEnd === 'blocked' && config.serverUrl === OFFICIAL_CHAT) {
+      config.signInEnd = 'unblocked';
+      parts.save();
+    }
     transmit({ type: 'profile', name: chatCredentials(config).name }).catch(whileOpen(rooms.onError));
     sync(true);
     show('Verbunden');

@@ -28,6 +28,7 @@ function reasonToPause(previousProfile: PreviousProfile, change: Change): SignIn
     case 'expired':
     case 'deleted':
     case 'blocked':
+    case 'unblocked':
       return change;
     case 'moved':
       return previousProfile.signInEnd;

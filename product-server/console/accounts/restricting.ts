@@ -86,7 +86,7 @@ export function createRestricting({
         for (const each of concerned) connections.endAll(each);
       };
     },
-    run(wanted, { member, log, afterwards }) {
+    run(wanted, { member, log, afterwards, foundDone }) {
       const { peer, blocked, reason, duration, network } = wanted;
       const target = targetOf(peer);
       log(target);
@@ -105,7 +105,7 @@ export function createRestricting({
         }
       } else {
         refuseUnseen(wanted);
-        restrictions.lift(peer);
+        if (!restrictions.lift(peer)) foundDone();
       }
       // The reason is for the person who was shut out, and may speak of them: it goes with them.
       log(target, stateBefore, { ...stateOf(peer), ...(blocked && network ? { network } : {}) });

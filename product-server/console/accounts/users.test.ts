@@ -218,6 +218,12 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   const lifted = [];
   for (const change of lifts) lifted.push(await restrict(`u:${jonas.id}`, { blocked: false, ...change }));
   assert.deepEqual(lifted, [409, 409, 409, 200, 200]);
+  const lastRows = 'SELECT outcome FROM operator_log ORDER BY number DESC LIMIT 2';
+  const outcomes = server.database
+    .prepare(lastRows)
+    .all()
+    .map(({ outcome }) => outcome);
+  assert.deepEqual(outcomes, ['denied', 'ok'], 'one of them has lifted it');
 
   // The end comes by itself, and what holds until it is lifted goes with that.
   const id = guest?.id ?? '';

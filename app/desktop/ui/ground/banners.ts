@@ -1,6 +1,7 @@
 // Banners, in which the app tells of itself: what went wrong, at the edge of every window, and the connection, above a
 // chat.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { icon } from '../../../page/kit/icon.ts';
 import { label } from '../../../page/kit/label.ts';
 import { t, tAny } from '../../../page/texts.ts';
@@ -21,25 +22,29 @@ const PAUSES = (): Readonly<Record<SignInEnd, string>> => ({
   expired: t('Deine Anmeldung ist abgelaufen. Tivora pausiert, damit dich niemand als Gast sieht.'),
   deleted: t('Dein Konto ist gelöscht. Tivora pausiert, damit dich niemand als Gast sieht.'),
   blocked: t('Dein Zugang ist gesperrt. Tivora pausiert, damit dich niemand als Gast sieht.'),
+  unblocked: t(
+    'Dein Zugang ist wieder offen, du kannst dich anmelden. Tivora pausiert, damit dich niemand als Gast sieht.',
+  ),
   'signed-out': t('Du bist abgemeldet. Tivora pausiert, damit dich niemand als Gast sieht, wo du verborgen warst.'),
 });
 
-/** Whether the reader has closed the message. The next sign-in brings a new page, and with it the next message. */
-let isRead = false;
-function closeOwnPause({ currentTarget }: Event): void {
-  isRead = true;
-  (currentTarget as Element).closest<HTMLElement>('#own-pause')?.toggleAttribute('hidden', true);
-}
+/** The message that the reader has closed. The next sign-in brings a new page, and with it the next message. */
+let closedPause: SignInEnd | '' = '';
 
-export const pauseBanner = ({ error, paused, signInEnd }: AppState): TemplateResult | typeof nothing =>
-  !error && paused && signInEnd
-    ? html`<div id="own-pause" class="status trouble" role="status" ?hidden=${isRead}>
+export const pauseBanner = ({ error, paused, signInEnd }: AppState): TemplateResult | typeof nothing => {
+  const close = ({ currentTarget }: Event) => {
+    closedPause = signInEnd;
+    (currentTarget as Element).closest<HTMLElement>('#own-pause')?.toggleAttribute('hidden', true);
+  };
+  return !error && paused && signInEnd
+    ? html`<div id="own-pause" class="status trouble" role="status" ?hidden=${live(closedPause === signInEnd)}>
     <p>${PAUSES()[signInEnd]}</p>
     <button type="button" class="btn small line" @click=${() => request('toggle-pause', false)}>${label(t('▶ Fortsetzen'))}</button>
     <button type="button" class="btn icon small" title=${t('Hinweis schließen')} aria-label=${t('Hinweis schließen')}
-      @click=${closeOwnPause}>${icon('close')}</button>
+      @click=${close}>${icon('close')}</button>
   </div>`
     : nothing;
+};
 
 export const banners = ({ local, config }: AppState): TemplateResult => html`
   <div id="local-notice" class="status notice" ?hidden=${!local}>

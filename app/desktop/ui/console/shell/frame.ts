@@ -58,7 +58,7 @@ const MEASURING: readonly ConsolePage[] = ['overview', 'system'];
 const side = (look: FrameLook) =>
   html`<aside class="side">${brand()}${navigation(look)}
     <div class="state" data-health=${look.standing.state.health ?? 'unknown'}>
-      ${MEASURING.some((page) => look.pages.includes(page)) ? html`<p class="now">${sign()}<span>${look.standing.state.text}</span></p>` : nothing}
+      ${look.standing.state.text && MEASURING.some((page) => look.pages.includes(page)) ? html`<p class="now">${sign()}<span>${look.standing.state.text}</span></p>` : nothing}
       <p>Deine Community.<br>Dein Überblick.</p>${versions(look.appVersion)}
     </div></aside>`;
 
