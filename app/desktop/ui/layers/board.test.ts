@@ -78,9 +78,13 @@ test('news come in above the line that somebody reads, and as much stays as stoo
     assert.equal(await top(id(line)), before);
   }
   assert.ok((await rows().count()) >= 60);
-  await frame.getByRole('button', { name: '2 neu' }).click();
+  await frame.getByRole('button', { name: '2 neu' }).waitFor();
+  // An operator deletes one of them before anybody has read it.
+  server.items.splice(1, 1);
+  server.changed();
+  await frame.getByRole('button', { name: '1 neu' }).click();
   await until(async () => ((await top(id(201))) ?? 0) > 0);
-  await frame.getByRole('button', { name: '2 neu' }).waitFor({ state: 'detached' });
+  await frame.getByRole('button', { name: '1 neu' }).waitFor({ state: 'detached' });
 
   // From a post one comes back to its place on the board.
   await frame.getByRole('button', { name: 'Beitrag 45', exact: true }).click();

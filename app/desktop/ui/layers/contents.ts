@@ -44,7 +44,8 @@ export function createContents(module: LayerModule, context: ViewContext, redraw
   const { lists } = context.boardScroll;
   const { sort: chosen = 'new', page: before } = lists.get(module) ?? {};
   let sort: Sort = chosen;
-  let news = 0;
+  /** What came above while the reader was further down. Some of it may be gone again. */
+  const newItems = new Set<string>();
   let filled: boolean | undefined;
 
   const parts = {
@@ -84,7 +85,7 @@ export function createContents(module: LayerModule, context: ViewContext, redraw
 
   const choose = ({ target }: Event) => {
     sort = (target as HTMLSelectElement).value as Sort;
-    news = 0;
+    newItems.clear();
     void list.reload();
   };
   const order = () => html`<span class="pick"><select aria-label=${t('Sortierung')} @change=${choose}>
@@ -131,15 +132,15 @@ export function createContents(module: LayerModule, context: ViewContext, redraw
       return list.failed;
     },
     get news() {
-      return news;
+      return newItems.size && list.shown.items.filter(({ id }) => newItems.has(id)).length;
     },
-    seen: () => (news = 0),
+    seen: () => newItems.clear(),
     async refresh() {
       const known = new Set(list.shown.items.map(({ id }) => id));
       const done = await list.refresh();
       const fresh = list.shown.items.findIndex(({ id }) => known.has(id));
       if (done && fresh > 0) {
-        news += fresh;
+        for (const { id } of list.shown.items.slice(0, fresh)) newItems.add(id);
         redraw();
       }
       return done;
