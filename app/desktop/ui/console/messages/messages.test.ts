@@ -119,6 +119,12 @@ test('a message is written, looked at and sent once, and newer words stay', asyn
   t.after(console.close);
   const { page, button, last, answers } = console;
   await inspect(console, 'messages');
+  const beyond = () => page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth);
+  for (const width of [900, 390]) {
+    await page.setViewportSize({ width, height: 900 });
+    assert.ok((await beyond()) <= 0, `figures leave a window of ${width} pixels`);
+  }
+  await page.setViewportSize({ width: 1540, height: 980 });
   const half = page.locator('.messages form[data-unsaved]');
   await page.fill('[name=title-de]', 'Kurze');
   assert.equal(await half.count(), 1);
