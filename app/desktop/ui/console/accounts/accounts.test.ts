@@ -120,9 +120,13 @@ test('somebody is kept out with a reason, and let in again without one', async (
   await button(page, 'Sperren').last().click();
   await page.locator('dialog').getByText('Geht nicht.').waitFor();
   assert.equal(await page.inputValue('[name=reason]'), 'Werbung in 14 Chats');
+  // The page is marked until it has worked.
+  const marked = (health: string) => page.waitForSelector(`nav [data-page=guests][data-health=${health}]`);
+  await marked('critical');
   answers['admin-restrict'] = {};
   await button(page, 'Sperren').last().click();
   await page.waitForSelector('dialog', { state: 'detached' });
+  await marked('ok');
   const usual = { duration: 'week', network: false };
   assert.deepEqual(last('admin-restrict'), { peer: 'g-1', blocked: true, reason: 'Werbung in 14 Chats', ...usual });
   await deedOf(page, 'kaufe_follower').click();

@@ -15,9 +15,11 @@ export interface GivenParts {
   may(right: string): boolean;
   go(page: ConsolePage): void;
   failed(error: unknown): void;
+  /** What failed here last is over. */
+  worked(): void;
 }
 
-export const givenPage = ({ session, call, notice, activation, may, go, failed }: GivenParts): GivenPage => ({
+export const givenPage = ({ session, call, notice, activation, may, go, failed, worked }: GivenParts): GivenPage => ({
   get role() {
     return session.rights.role;
   },
@@ -35,7 +37,11 @@ export const givenPage = ({ session, call, notice, activation, may, go, failed }
   failed,
   trying() {
     const before = notice.shown;
-    // A failure that came meanwhile is still to be read.
-    return () => void (before?.error && notice.shown === before && notice.hide());
+    return () => {
+      // A failure that came meanwhile is still to be read.
+      if (notice.shown !== before) return;
+      if (before?.error) notice.hide();
+      worked();
+    };
   },
 });

@@ -213,6 +213,7 @@ export function openShell(areas: Areas): Shell {
         may,
         go,
         failed: (error) => fail(key, error, 'operation'),
+        worked: () => pagesHealth.record(key, { health: 'ok', checkedAt: present() }, 'operation'),
       }),
     drawn(page, reply, element, view) {
       const found = viewHealth(element, reply);
