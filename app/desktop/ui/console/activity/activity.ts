@@ -7,7 +7,7 @@ import {
   type ActivityFilters,
   type Outcome,
 } from '../../../../shared/console/activity-actions.ts';
-import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
+import { counted, NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { confirmed } from '../blocks/confirmed.ts';
 import { chosen, optionsOf, settle } from '../blocks/follow.ts';
@@ -110,7 +110,7 @@ export const open: Open = (page) => {
         tools(),
         html`<p role="status" class=${failure ? 'alert' : ''}>${
           latest
-            ? `Seite ${pages.number} · ${latest.items.length} Einträge · serverseitig freigegebener Verlauf`
+            ? `Seite ${pages.number} · ${counted(latest.items.length, 'Eintrag', 'Einträge')} · serverseitig freigegebener Verlauf`
             : failure
         }</p>`,
         latest

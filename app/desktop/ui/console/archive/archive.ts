@@ -8,7 +8,7 @@ import {
   type ArchiveCard,
   type ArchivePerson,
 } from '../../../../shared/console/archive-actions.ts';
-import { toTheMinute } from '../../../../shared/console/formats.ts';
+import { counted, toTheMinute } from '../../../../shared/console/formats.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { confirmed } from '../blocks/confirmed.ts';
 import { chosen, optionsOf, settle } from '../blocks/follow.ts';
@@ -113,7 +113,7 @@ export const open: Open = (page) => {
           look: 'area',
         },
         tools(),
-        html`<p role="status" class=${failure ? 'alert' : ''}>${latest ? `Seite ${pages.number} · ${items.length} öffentliche Vorgänge` : failure}</p>`,
+        html`<p role="status" class=${failure ? 'alert' : ''}>${latest ? `Seite ${pages.number} · ${counted(items.length, 'öffentlicher Vorgang', 'öffentliche Vorgänge')}` : failure}</p>`,
         latest
           ? html`<div class="found">${
               items.length > 0

@@ -1,7 +1,7 @@
 // What members have reported, and who has to decide about it.
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { number } from '../../../../shared/console/formats.ts';
+import { counted } from '../../../../shared/console/formats.ts';
 import type { ReportFilter, ReportsActions } from '../../../../shared/console/reports-actions.ts';
 import { filters } from '../blocks/filters.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
@@ -22,7 +22,8 @@ const isCount = (value: unknown): value is number => Number.isSafeInteger(value)
 function summaryOf({ summary }: ReportsActions['admin-content-reports']['out']): string {
   const { available, count, entries } = summary ?? {};
   if (available !== true || !isCount(count) || !isCount(entries)) return 'Aktueller Gesamtzähler nicht bestätigt.';
-  return `${number(count)} betroffene Inhalte · ${number(entries)} offene Meldungen.`;
+  const things = counted(count, 'betroffener Inhalt', 'betroffene Inhalte');
+  return `${things} · ${counted(entries, 'offene Meldung', 'offene Meldungen')}.`;
 }
 
 export const open: Open = (page) =>

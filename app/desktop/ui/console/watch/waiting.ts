@@ -1,6 +1,6 @@
 // What waits for somebody: reported content and feedback.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { number } from '../../../../shared/console/formats.ts';
+import { counted, number } from '../../../../shared/console/formats.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import type { ModerationSummary } from '../../../../shared/console/watch-actions.ts';
 import { panel } from '../blocks/panel.ts';
@@ -26,7 +26,9 @@ interface Card {
 }
 
 function cardsOf({ reportedContent: reported, feedback }: ModerationSummary): Card[] {
-  const entries = isCount(reported.entries) ? `${number(reported.entries)} einzelne Meldungen · ` : '';
+  const entries = isCount(reported.entries)
+    ? `${counted(reported.entries, 'einzelne Meldung', 'einzelne Meldungen')} · `
+    : '';
   return [
     {
       key: 'reportedContent',
