@@ -121,9 +121,10 @@ export function createMessageList<Message extends ListedMessage>(
       });
       // An empty log stays as well: the first message is heard only in a log that is there before it.
       const blank = !shown.messages.length;
-      const speaks = readsAloud && !parts.isHeardElsewhere?.(shown.place);
+      // A pane that comes back brings its history along, and what was heard elsewhere isn't read out once that list goes.
+      readsAloud &&= !parts.isHeardElsewhere?.(shown.place) && document.getElementById(log)?.checkVisibility() === true;
       return html`<div id=${log} class="log ${blank ? 'blank' : ''}" role="log" tabindex=${blank ? -1 : 0}
-        aria-label=${parts.label()} aria-live=${speaks ? 'polite' : 'off'} @keydown=${moveInside}>${rows}${shown.above ?? ''}</div>`;
+        aria-label=${parts.label()} aria-live=${readsAloud ? 'polite' : 'off'} @keydown=${moveInside}>${rows}${shown.above ?? ''}</div>`;
     },
     settle() {
       const element = document.getElementById(log);

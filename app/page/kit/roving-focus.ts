@@ -42,9 +42,19 @@ export function rovingFocus(): void {
   });
 }
 
+/** The browser stops also at a place that scrolls, once there is nothing in it to go to. */
+function scrollersAt(stop: HTMLElement): HTMLElement[] {
+  const places = [...stop.querySelectorAll<HTMLElement>('[role="group"]')];
+  for (let at: HTMLElement | null = stop; at; at = at.parentElement) places.push(at);
+  return places.filter((place) => {
+    const { overflowX, overflowY } = getComputedStyle(place);
+    return [overflowX, overflowY].some((overflow) => overflow === 'auto' || overflow === 'scroll');
+  });
+}
+
 /** Leads a press of Tab past the list: for this one press, the browser sees nothing else in there to go to. */
 function passBy(stop: HTMLElement): void {
-  const others = controlsIn(stop).filter((element) => !element.hasAttribute('tabindex'));
+  const others = [...controlsIn(stop), ...scrollersAt(stop)].filter((element) => !element.hasAttribute('tabindex'));
   for (const element of others) element.tabIndex = -1;
   const arrived = new AbortController();
   const restore = () => {

@@ -13,6 +13,7 @@ import { type CursorWish, keepCursor, wishForCursor } from './cursor.ts';
 import { icon } from './icon.ts';
 import { isPointing, wayBack } from './keep-focus.ts';
 import { boxOf, windowSize } from './lengths.ts';
+import { returnSilently } from './silent-return.ts';
 
 export interface ToastOptions {
   readonly tone?: 'bad';
@@ -128,5 +129,10 @@ function raise(element: HTMLElement): void {
   element.hidePopover();
   element.showPopover();
   if (container === document.body) return;
-  container.addEventListener('close', () => container.contains(element) && raise(element), { once: true });
+  const outlive = () => {
+    if (!container.contains(element)) return;
+    returnSilently(element);
+    raise(element);
+  };
+  container.addEventListener('close', outlive, { once: true });
 }

@@ -123,7 +123,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
       ${underWay(writing.underWay(conversation), fileNames)}
       <div class="box">${to}
         <textarea id=${FIELD} dir="auto" rows="3" maxlength=${MESSAGE_LENGTH} placeholder=${t('Deine Nachricht')}
-          aria-label=${t('Deine Nachricht')} @keydown=${enterToSend}
+          aria-label=${t('Deine Nachricht')} aria-describedby="talk-name" @keydown=${enterToSend}
           @input=${({ target }: Event) => writing.write(conversation, textIn(target as HTMLTextAreaElement))}></textarea>
         ${
           files.length || dropped.length

@@ -186,7 +186,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
       action: html`<button type="button" class="btn soft" @click=${() => showMembers(true)}>${t('Mitglied einladen')}</button>`,
     });
     const head = html`<header class="talk-head">${portrait('')}
-          <h1 class="cut">${
+          <h1 id="talk-name" class="cut">${
             type === 'dm' && otherMember
               ? nameLink({ user: otherMember.user }, otherMember.username)
               : conversationName({ ...conversation, members }, username)

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { announce } from '../../../page/kit/announce.ts';
 import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { keepScroll } from '../../../page/kit/keep-scroll.ts';
@@ -61,6 +62,9 @@ export function openDetail(context: ViewContext): View {
     signal,
     draw(next) {
       retry.stop();
+      const count = next.commentsCount;
+      // Whoever only hears the page would learn of somebody's answer by chance.
+      if (content && count > content.commentsCount && !next.comments.at(-1)?.mine) announce(commentWords(count));
       content = next;
       [problem, whyGone] = ['', ''];
       shownPart = { offset: next.commentsOffset, least: next.comments.length };
