@@ -66,6 +66,11 @@ test('a registration on a phone: what is wrong stands in sight, and what was typ
   const wrong = await page.locator('.status', { hasText: 'Die Passwörter stimmen nicht überein.' }).boundingBox();
   assert.ok(wrong && wrong.y > 0 && wrong.y + wrong.height < 740, JSON.stringify(wrong));
   await page.fill('#account-confirm-password', 'Jonas mag Tee');
+  // No code would ever come there.
+  await page.fill('#account-email', 'jonas@postexample');
+  await page.keyboard.press('Enter');
+  await page.locator('.status', { hasText: 'Bitte eine gültige E-Mail-Adresse eingeben.' }).waitFor();
+  await page.fill('#account-email', typed.email);
   await page.keyboard.press('Enter');
   await page.waitForSelector('#account-code:focus');
   await page.click('#account-back');

@@ -100,7 +100,7 @@ export function openSignIn({ mode, saved: savedAtOpening, expired, email, forPos
 
   const savedButton = (mail: string) =>
     html`<button type="button" id="account-saved-login" class="btn line big" @click=${useSaved}>${icon('key', 's')}
-      <span class="cut">${t('Mit gespeichertem Passwort anmelden · {email}', { email: mail })}</span></button>`;
+      <span>${t('Mit gespeichertem Passwort anmelden · {email}', { email: mail })}</span></button>`;
   async function useSaved(): Promise<void> {
     const { email: before = '' } = saved ?? {};
     const wish = wishForCursor();

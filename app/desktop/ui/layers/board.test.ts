@@ -997,13 +997,15 @@ test('a double click opens a post, and presses nothing in it', async () => {
 });
 
 test('whatever room the pane has, everything in its head can be pressed', async () => {
-  const { workspace } = at();
-  await open({ workspace: { ...workspace, slots: ['layer', 'websites'] } });
-  for (const [width, height] of [
-    [1440, 900],
-    [1000, 700],
-    [1000, 650],
+  const { workspace } = at({ workspace: { ...at().workspace, slots: ['layer', 'websites'] } });
+  await open({ workspace });
+  for (const [width, height, privateMode] of [
+    [1440, 900, 'hidden'],
+    [1000, 700, 'hidden'],
+    [1000, 650, 'hidden'],
+    [900, 900, 'split'],
   ] as const) {
+    await alone.push(at({ workspace: { ...workspace, privateMode } }));
     await alone.page.setViewportSize({ width, height });
     const covered = () =>
       frame.locator('.layer-head button:visible').evaluateAll((buttons) =>
@@ -1018,6 +1020,18 @@ test('whatever room the pane has, everything in its head can be pressed', async 
       );
     assert.equal(await atRest(frame, covered), '', `${width} × ${height}`);
   }
+
+  // The slimmest pane there is: what doesn't fit takes a second line, and nothing moves sideways.
+  for (const [button, area] of [
+    ['Aktivität', '.finding'],
+    ['Meine Ansicht', '.my-view'],
+    ['Schreiben', '.post-editor .body'],
+  ] as const) {
+    await frame.getByRole('button', { name: button, exact: true }).click();
+    const beyond = () => frame.locator(area).evaluate((element) => element.scrollWidth - element.clientWidth);
+    assert.equal(await atRest(frame, beyond), 0, button);
+  }
+  await frame.getByRole('button', { name: 'Schließen · Entwurf behalten' }).click();
   await alone.page.setViewportSize({ width: 1440, height: 900 });
 });
 

@@ -41,7 +41,7 @@ export function layerHead({ layer, stars }: OpenedLayer, write?: () => unknown):
         ? ''
         : html`<div class="do" data-stop="row">
             <button type="button" class="btn main small" ?disabled=${!write} @click=${write}
-              ><span class="long">${t('Beitrag zu dieser Seite schreiben')}</span><span class="short">${t('Beitrag schreiben')}</span></button>
+              ><span class="long">${t('Beitrag zu dieser Seite schreiben')}</span><span class="short">${t('Beitrag schreiben')}</span><span class="least">${t('Schreiben')}</span></button>
             <span class="grow"></span>
             <button type="button" class="btn icon" title=${toChat} aria-label=${toChat}
               @click=${() => requestOrTell('switch-surface', { to: 'websites', scope: 'site' })}>${icon('chat')}</button>
