@@ -499,12 +499,20 @@ test('without a connection, nobody in a conversation is said to be online', asyn
   await alone.push(state(conversation, account));
   const people = alone.page.locator('.talk-head .people');
   for (const [connected, words] of [
+    [false, 'Nicht sichtbar'],
     [true, 'Online'],
     [false, 'Nicht sichtbar'],
   ] as const) {
     await alone.push({ ...state(conversation, account), connected });
     await people.getByText(words, { exact: true }).waitFor();
+    await alone.page.waitForSelector(`.talk-head .ava${connected ? '[data-online]' : ':not([data-online])'}`);
   }
+  // Nobody has a connection while their chats are off.
+  await alone.push({ ...state(conversation, account), connected: false, chatDisabled: true });
+  await alone.page.getByRole('button', { name: 'Unterhaltungen', exact: true }).click();
+  const row = alone.page.locator('#conversation-list .talk', { hasText: 'Jonas' });
+  await row.getByText('Persönlich · Online').waitFor();
+  await row.locator('.ava[data-online]').waitFor();
 });
 
 test('a conversation in a window of its own leaves the main one, and is asked for there', async () => {
