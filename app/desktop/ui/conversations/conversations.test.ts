@@ -499,12 +499,20 @@ test('without a connection, nobody in a conversation is said to be online', asyn
   await alone.push(state(conversation, account));
   const people = alone.page.locator('.talk-head .people');
   for (const [connected, words] of [
+    [false, 'Nicht sichtbar'],
     [true, 'Online'],
     [false, 'Nicht sichtbar'],
   ] as const) {
     await alone.push({ ...state(conversation, account), connected });
     await people.getByText(words, { exact: true }).waitFor();
+    await alone.page.waitForSelector(`.talk-head .ava${connected ? '[data-online]' : ':not([data-online])'}`);
   }
+  // Nobody has a connection while their chats are off.
+  await alone.push({ ...state(conversation, account), connected: false, chatDisabled: true });
+  await alone.page.getByRole('button', { name: 'Unterhaltungen', exact: true }).click();
+  const row = alone.page.locator('#conversation-list .talk', { hasText: 'Jonas' });
+  await row.getByText('Persönlich · Online').waitFor();
+  await row.locator('.ava[data-online]').waitFor();
 });
 
 test('a conversation in a window of its own leaves the main one, and is asked for there', async () => {
@@ -730,16 +738,56 @@ test('conversations that could not be loaded say so, and come when they are aske
   await page.locator('#conversation-list').getByText('Jonas').first().waitFor();
 });
 
-test('there is no field for words to an account that is deleted', async () => {
-  const { page } = alone;
+test('whoever can write no longer in a conversation is led to what they were writing', async () => {
+  const { page, answers, asked } = alone;
+  const noDrafts = answers.drafts ?? assert.fail();
+  const before = asked.length;
+  answers.drafts = () => {
+    const items = asked.slice(before).flatMap(([name, value]) => (name === 'save-draft' ? [value] : []));
+    return { ok: true, profile: 'guest', items };
+  };
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
-  const { id: zoe } = await person('Zoe');
-  const { id } = await server.ask('conversation-create', { type: 'dm', username: 'Zoe' }, mira);
-  await server.ask('message-send', { conversation: id, body: 'Bis bald', files: [] }, mira);
+  const { id: zoe, token } = await person('Zoe');
+  const { id: talk } = await server.ask('conversation-create', { type: 'dm', username: 'Zoe' }, mira);
+  await server.ask('message-send', { conversation: talk, body: 'Bis bald', files: [] }, mira);
+  const { id: group } = await server.ask('conversation-create', { type: 'group', name: 'Filmabend' }, token);
+  const manage = (operation: string, by: string) =>
+    server.ask('conversation-manage', { conversation: group, operation, username: 'Mira' }, by);
+  await manage('invite', token);
+  await manage('accept', mira);
+
+  const kept = page.locator('[data-pane=inbox]').getByRole('button', { name: 'Gesicherte Entwürfe anzeigen' });
+  async function isLedTo(words: string, way = kept): Promise<void> {
+    await way.click();
+    await page.locator('dialog.saved-drafts').waitFor();
+    const ways = await page.$$eval('dialog.saved-drafts section', (drafts) =>
+      drafts.map((draft) => [
+        draft.querySelector('textarea')?.value,
+        draft.querySelector('button')?.textContent.trim(),
+      ]),
+    );
+    // "Weiterschreiben" would lead back to where there is no field.
+    assert.equal(Object.fromEntries(ways)[words], 'Text kopieren');
+    await page.keyboard.press('Escape');
+    await page.locator('dialog.saved-drafts').waitFor({ state: 'detached' });
+  }
+  await alone.push(state(String(group), account));
+  await page.fill('#private-message', 'Am Freitag kann ich');
+  await manage('remove', token);
+  await page.press('#private-message', 'Enter');
+  await isLedTo('Am Freitag kann ich', page.locator('#toast').getByRole('button', { name: 'Entwürfe' }));
+  await page.getByText('Diese Unterhaltung ist nicht verfügbar.').first().waitFor();
+  assert.equal(await page.locator('#private-message').count(), 0);
+  await isLedTo('Am Freitag kann ich');
+
+  await alone.push(state(String(talk), account));
+  await page.fill('#private-message', 'Warte noch');
   server.accounts.remove(zoe);
-  await alone.push(state(String(id), account));
+  await alone.push({ ...state(String(talk), account), layers: { unread: 1 } as never });
   await page.getByText('Dieses Konto gibt es nicht.').waitFor();
   assert.equal(await page.locator('#private-message').count(), 0);
+  await isLedTo('Warte noch');
+  answers.drafts = noDrafts;
 });
 
 test('whoever chooses a conversation and clicks into the field before it is there writes in the chosen one', async () => {

@@ -17,7 +17,9 @@ import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { presenceIn } from '../faces/presence.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { openMembers } from '../ground/dialogues.ts';
+import { openMembers, showSavedDrafts } from '../ground/dialogues.ts';
+import { textOf } from '../ground/draft-cache.ts';
+import { drafts } from '../ground/drafts.ts';
 import { pressOnce } from '../ground/press-once.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
@@ -31,6 +33,7 @@ import { hasNewer, hasOlder } from './message-window.ts';
 import type { OpenConversation } from './open-conversation.ts';
 import { createReadingPlace } from './reading-place.ts';
 import type { TalkComposer } from './talk-composer.ts';
+import { keyOf } from './talk-writing.ts';
 
 export interface TalkPaneParts {
   readonly talk: OpenConversation;
@@ -63,6 +66,11 @@ const LIST = 'private-messages';
 const ROUNDING = 2;
 /** What is drawn until the server has told who is in the conversation. */
 const UNKNOWN = { portrait: crew('person', 's'), head: '', said: undefined, isOver: false };
+/** The field has gone while somebody wrote in it: their words are still there, and only among the drafts. */
+const wayToWords = (conversation: string) =>
+  textOf(drafts.get(keyOf(conversation))).trim()
+    ? html`<button type="button" class="btn soft" @click=${() => showSavedDrafts()}>${t('Gesicherte Entwürfe anzeigen')}</button>`
+    : '';
 /** A double click mutes, and doesn't end that again. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
@@ -136,7 +144,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
     const text = tAny(problem);
     const accept = join(id);
     if (!accept && over) {
-      return html`<div class="view-state" role="alert"><p>${text}</p>
+      return html`<div class="view-state" role="alert"><p>${text}</p>${wayToWords(id)}
         <button type="button" class="btn line" @click=${() => left(id)}>${t('Schließen')}</button></div>`;
     }
     if (!accept) return failed(text, talk.refresh);
@@ -228,7 +236,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
       // Anyone who has chosen the conversation may write at once, whatever is still to come.
       return html`<div class="conversation contents">${head}${said ?? loading()}${
         isOver
-          ? html`<p class="note over">${t('Dieses Konto gibt es nicht.')}</p>`
+          ? html`<div class="note over">${t('Dieses Konto gibt es nicht.')}${wayToWords(talk.id)}</div>`
           : composer.draw(html`<span class="to">${portrait}</span>`)
       }</div>`;
     },

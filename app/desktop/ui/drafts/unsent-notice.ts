@@ -5,9 +5,10 @@ import { drafts } from '../ground/drafts.ts';
 import { appState } from '../ground/state.ts';
 import type { Unsent } from '../ground/tell-unsent.ts';
 import { draftPlace } from './draft-place.ts';
+import { showSavedDrafts } from './saved-drafts.ts';
 
 /** `until` takes the notice away, when the words go out after all. */
-export function showUnsent({ key, reason, name = '' }: Unsent, until: AbortSignal): void {
+export function showUnsent({ key, reason, name = '', isOver = false }: Unsent, until: AbortSignal): void {
   if (until.aborted) return;
   const [, conversation = ''] = /^private:(.+)$/.exec(key) ?? [];
   const place = draftPlace(key, drafts.get(key), appState() ?? { rooms: [] }, new Map([[conversation, name]]));
@@ -24,5 +25,6 @@ export function showUnsent({ key, reason, name = '' }: Unsent, until: AbortSigna
       (reply) => reply.ok || toast(tAny(reply.error || t('Bitte erneut versuchen.')), { tone: 'bad' }),
       () => toast(t('Bitte erneut versuchen.'), { tone: 'bad' }),
     );
-  toast(`${text} ${reason}`.trim(), { ...tone, until, action: { label: t('Weiterschreiben'), run: go } });
+  const action = isOver ? { label: t('Entwürfe'), run: showSavedDrafts } : { label: t('Weiterschreiben'), run: go };
+  toast(`${text} ${reason}`.trim(), { ...tone, until, action });
 }

@@ -10,7 +10,7 @@ import { askServer } from '../ground/ask-server.ts';
 import { onState } from '../ground/state.ts';
 import { profilesFor } from './ask-people.ts';
 import { levelWords, showLevel } from './level-mark.ts';
-import { whereabouts } from './presence.ts';
+import { isPresenceKnown, whereabouts } from './presence.ts';
 
 interface Bound {
   readonly key: string;
@@ -79,9 +79,10 @@ function paint(element: HTMLElement, to: Bound): void {
   }
   element.toggleAttribute('data-org', isShown(organization));
   element.style.setProperty('--org', isShown(organization) ? colorOf(organization.color) : '');
-  element.toggleAttribute('data-online', record?.presence?.online === true);
+  const presence = isPresenceKnown() ? record?.presence : undefined;
+  element.toggleAttribute('data-online', presence?.online === true);
   showLevel(element, record?.progress);
-  const told = [record?.presence && whereabouts(record.presence), record?.progress && levelWords(record.progress)];
+  const told = [presence && whereabouts(presence), record?.progress && levelWords(record.progress)];
   const words = told.filter(Boolean).join(' · ');
   // An empty title would hide that of the button around the face.
   if (words) element.title = words;
@@ -94,6 +95,10 @@ const onPage = () =>
     const to = bound.get(element);
     return to?.key ? [{ element, to }] : [];
   });
+
+function repaint(): void {
+  for (const { element, to } of onPage()) if (records.has(to.key)) paint(element, to);
+}
 
 function schedule(wait = 0): void {
   if (timer) return;
@@ -117,7 +122,7 @@ async function askFor(targets: ReadonlyMap<string, AvatarTarget>, generationAtSt
       records.set(keyOf({ username: record.username }), record);
     }
   }
-  for (const { element, to } of onPage()) if (records.has(to.key)) paint(element, to);
+  repaint();
 }
 
 function forgetPresence(): void {
@@ -126,7 +131,7 @@ function forgetPresence(): void {
     const { presence: _, ...others } = record;
     records.set(key, others);
   }
-  for (const { element, to } of onPage()) if (records.has(to.key)) paint(element, to);
+  repaint();
 }
 
 async function fetchFaces(all = false): Promise<void> {
@@ -189,7 +194,14 @@ export function invalidate(): void {
 
 /** Keeps all faces of the page current. */
 export function followFaces(): void {
+  let wasKnown = isPresenceKnown();
   onState((state) => {
+    const isKnown = isPresenceKnown();
+    if (isKnown !== wasKnown) {
+      wasKnown = isKnown;
+      repaint();
+      if (isKnown) void fetchFaces(true);
+    }
     const now = profilesFor(state);
     if (now === owner) return;
     owner = now;

@@ -42,9 +42,16 @@ function presenceAmong(members: Members, own: string, type: string) {
   };
 }
 
-/** Without a connection nobody shows as online: they may have gone, or hidden. */
+/**
+ * Without a connection nobody shows as online: they may have gone, or hidden. While its reader has the chats off, there is
+ * none, and the server still tells.
+ */
+export const isPresenceKnown = (): boolean => {
+  const { connected = true, chatDisabled = false } = appState() ?? {};
+  return connected || chatDisabled;
+};
 export const presenceIn: typeof presenceAmong = (members, own, type) =>
-  presenceAmong(appState()?.connected ? members : [], own, type);
+  presenceAmong(isPresenceKnown() ? members : [], own, type);
 
 function conversation(members: Members, own: string, type: string): HTMLElement {
   const { presence, words, title } = presenceAmong(members, own, type);

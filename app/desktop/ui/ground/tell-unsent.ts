@@ -16,6 +16,8 @@ export interface Unsent {
   readonly reason: string;
   /** What a conversation is called. */
   readonly name?: string | undefined;
+  /** There is no field any more in which one could write on: the words stand among the drafts. */
+  readonly isOver?: boolean;
 }
 
 /**
