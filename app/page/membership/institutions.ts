@@ -183,7 +183,7 @@ export async function manageInstitutions(
             ? t(SUSPENDED)
             : t('Dein persönlicher Vertreterzugang ist öffentlich gekennzeichnet.')
       }</p>
-      ${invited ? html`<button type="button" class="btn soft" @click=${accept}>${t('Einladung als berechtigter Vertreter annehmen')}</button>` : nothing}
+      ${invited ? html`<button type="button" class="btn soft wraps" @click=${accept}>${t('Einladung als berechtigter Vertreter annehmen')}</button>` : nothing}
       ${canManage ? management(item) : nothing}
       <p class="note">${tAny(billing.note)}</p></article>`;
   }
@@ -209,7 +209,7 @@ export async function manageInstitutions(
       const username = String(new FormData(event.currentTarget as HTMLFormElement).get('username')).trim();
       return act(() => ask('organization-invite', { organizationId: id, username }), true)(event);
     };
-    return html`<button type="button" class="btn line" @click=${act(() => openMembership({ organizationId: id }), false)}>${t('Unternehmenstarif, Rechnungen & Vertreterkontingent')}</button>
+    return html`<button type="button" class="btn line wraps" @click=${act(() => openMembership({ organizationId: id }), false)}>${t('Unternehmenstarif, Rechnungen & Vertreterkontingent')}</button>
       <details class="fold-line"><summary>${icon('shut', 's')}${t('Stammdaten und weitere Vertreter verwalten')}</summary>
         <ul class="members" @click=${firstClickOnly}>${repeat(
           members,

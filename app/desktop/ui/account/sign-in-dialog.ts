@@ -99,7 +99,7 @@ export function openSignIn({ mode, saved: savedAtOpening, expired, email, forPos
       @click=${() => form.leave(() => openElsewhere({ mode: 'passkey', presentation: 'browser' }))}>${t('Mit Passkey im Browser anmelden')}${icon('ext', 'xs')}</button>`;
 
   const savedButton = (mail: string) =>
-    html`<button type="button" id="account-saved-login" class="btn line big" @click=${useSaved}>${icon('key', 's')}
+    html`<button type="button" id="account-saved-login" class="btn line big wraps" @click=${useSaved}>${icon('key', 's')}
       <span>${t('Mit gespeichertem Passwort anmelden · {email}', { email: mail })}</span></button>`;
   async function useSaved(): Promise<void> {
     const { email: before = '' } = saved ?? {};

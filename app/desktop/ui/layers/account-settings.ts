@@ -75,7 +75,7 @@ export function createAccountSettings(
       @change=${(event: Event) => ticks.turn(key, event, choose(key))}><span>${tAny(name)}</span></label></li>`;
   };
   const user = ({ id, name, unblock }: Blocked) =>
-    html`<button type="button" class="btn line small" @click=${() => act(() => pressOnce(`block ${id}`, unblock).then(load))}>${t('{user} · Blockierung aufheben', { user: name })}</button>`;
+    html`<button type="button" class="btn line small wraps" @click=${() => act(() => pressOnce(`block ${id}`, unblock).then(load))}>${t('{user} · Blockierung aufheben', { user: name })}</button>`;
 
   return () =>
     prefs && blocked

@@ -108,7 +108,7 @@ export function createContents(module: LayerModule, context: ViewContext, redraw
   const write = () => {
     const rate = () => openRating({ kind: 'website', target: layer.id }, layer.title);
     const begin = () => (isGallery ? upload() : type === 'review' ? rate() : openEditor(context));
-    return html`<button type="button" class="btn soft small" ?disabled=${appState()?.anonymous} @click=${begin}>${tAny(
+    return html`<button type="button" class="btn soft small wraps" ?disabled=${appState()?.anonymous} @click=${begin}>${tAny(
       kind.write,
     )}</button>`;
   };

@@ -58,7 +58,7 @@ export function readingNote({ account, anonymous }: AppState): TemplateResult {
   const hidden = html`<div class="reading"><p>${t('Anonymer Lesemodus · deine Anwesenheit bleibt verborgen. Öffentliche Beiträge, Bewertungen und Nachrichten sind pausiert.')}</p></div>`;
   const guest = html`<div class="reading">
     <p>${t('Du liest als Gast. Zum Veröffentlichen und Kommentieren brauchst du ein Konto.')}</p>
-    <button type="button" class="btn line small" @click=${() => requestOrTell('open-account', undefined)}>${t('Anmelden / Konto erstellen')}</button>
+    <button type="button" class="btn line small wraps" @click=${() => requestOrTell('open-account', undefined)}>${t('Anmelden / Konto erstellen')}</button>
   </div>`;
   return html`${anonymous ? hidden : ''}${account ? '' : guest}`;
 }

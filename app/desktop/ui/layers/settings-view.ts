@@ -57,8 +57,8 @@ export function openSettings(context: ViewContext): View {
           (module) => module,
           (module, place) => row(module, place, modules),
         )}</ul>
-        <div class="acts"><button type="button" class="btn line" @click=${() => context.navigate('board')}>${t('Zurück zur Übersicht')}</button>
-          <button type="button" class="btn quiet out" @click=${() => arrange(() => null)}>${t('Standardanordnung wiederherstellen')}</button></div>
+        <div class="acts"><button type="button" class="btn line wraps" @click=${() => context.navigate('board')}>${t('Zurück zur Übersicht')}</button>
+          <button type="button" class="btn quiet out wraps" @click=${() => arrange(() => null)}>${t('Standardanordnung wiederherstellen')}</button></div>
         ${ofAccount()}
       </section>`;
     },
