@@ -2,6 +2,7 @@
 // let go on every way out, and a page that nobody sees any more throws the recording away.
 //
 //   idle ──▶ asking ──▶ recording ──▶ transcribing ──▶ idle
+import { hush } from '../kit/one-sound.ts';
 import { wavBase64 } from './wav.ts';
 
 const FORMATS = ['audio/webm;codecs=opus', 'audio/webm', 'audio/mp4'];
@@ -79,6 +80,8 @@ export function createSpokenQuestion(parts: SpokenParts): SpokenQuestion {
 
   async function ask(): Promise<void> {
     const { problem, transcribing } = texts();
+    // The microphone would record it.
+    hush();
     go('asking');
     try {
       const stream = await navigator.mediaDevices.getUserMedia({ audio: true }).catch((cause) => {

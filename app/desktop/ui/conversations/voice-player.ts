@@ -24,13 +24,17 @@ async function findLength(audio: HTMLAudioElement): Promise<void> {
   audio.currentTime = 0;
 }
 
+/** What was pressed last. On a slow line it takes its time. */
+let wanted: HTMLAudioElement | undefined;
+
 async function play(audio: HTMLAudioElement): Promise<void> {
-  for (const other of document.querySelectorAll<HTMLAudioElement>('.voice audio')) other.pause();
+  wanted = audio;
   try {
     if (audio.error) audio.load();
     if (audio.readyState === 0) await Promise.race([nextEvent(audio, 'loadedmetadata'), nextEvent(audio, 'error')]);
     await findLength(audio);
-    await audio.play();
+    // Another one may have been pressed meanwhile, or the conversation closed.
+    if (wanted === audio && audio.isConnected) await audio.play();
   } catch {
     toast(t('Medium konnte gerade nicht geladen werden.'), { tone: 'bad' });
   }

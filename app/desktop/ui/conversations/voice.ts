@@ -6,6 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { askFirst } from '../../../page/kit/ask-first.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
+import { hush } from '../../../page/kit/one-sound.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import { tryAgain } from '../../../page/try-again.ts';
@@ -68,6 +69,8 @@ export function record(conversation: string): Promise<Recorded | undefined> {
   }
 
   async function start(): Promise<void> {
+    // The microphone would record it.
+    hush();
     show('asking', t('Mikrofon wird angefragt …'));
     try {
       stream = await navigator.mediaDevices.getUserMedia({ audio: true });

@@ -811,6 +811,44 @@ test('a picture that would fill the memory is drawn once somebody opens it', asy
   alone.page.off('request', note);
 });
 
+test('each picture of a post opens whole', async () => {
+  server.items.push(post(1, { files: [picture(1), picture(2), picture(3, 600, 1200)] }));
+  await open({}, id(1));
+  const small = frame.locator('.post figure').last();
+  const width = (await small.boundingBox())?.width ?? 0;
+  await small.click();
+  const whole = frame.locator('.whole-picture img');
+  await until(async () => ((await whole.boundingBox())?.width ?? 0) > width);
+});
+
+test('what begins to play ends what played before, on both sides of the frame', async () => {
+  // A second of silence.
+  const head = Buffer.from('52494646641f000057415645666d74201000000001000100401f0000401f000001000800', 'hex');
+  const body = Buffer.concat([head, Buffer.from('64617461401f0000', 'hex'), Buffer.alloc(8000, 128)]);
+  const address = 'https://media.test/sound';
+  await alone.page.route(address, (route) => route.fulfill({ contentType: 'audio/wav', body }));
+  await open();
+  const play = (place: Frame) =>
+    place.evaluate(async (source) => {
+      const sound = new Audio(source);
+      sound.loop = true;
+      document.body.append(sound);
+      await sound.play();
+    }, address);
+  const playing = (place: Frame) =>
+    place.evaluate(() => [...document.querySelectorAll('audio')].filter(({ paused }) => !paused).length);
+  const around = alone.page.mainFrame();
+  for (const [next, last] of [
+    [around, frame],
+    [frame, around],
+  ] as const) {
+    await play(next);
+    await until(async () => (await playing(last)) === 0);
+    assert.equal(await playing(next), 1);
+  }
+  await around.evaluate(() => document.querySelector('audio')?.remove());
+});
+
 test('a file that no gallery takes is refused before anybody writes about it', async () => {
   await open();
   await frame.locator('[data-module=videos]').evaluate((part) => {

@@ -11,6 +11,7 @@ import { ratingOf } from '../ratings/rating.ts';
 import { openReport } from '../sharing/report-form.ts';
 import { medium, publicMedium } from '../writing/medium.ts';
 import { quotation, ratedAddress, richText } from '../writing/rich-text.ts';
+import { wayToWhole } from '../writing/whole-picture.ts';
 import { givenStars, isRepeated, menuOf } from './content-card.ts';
 import type { ViewContext } from './views.ts';
 
@@ -52,7 +53,7 @@ export function postArticle(
     ${type === 'review' ? html`${givenStars(rating)}${ratedAddress(layer.url)}` : nothing}
     ${quotation(content, layer)}
     ${body ? richText(body) : nothing}
-    ${files.length ? html`<div class="media">${files.map((file) => publicMedium(file, title, nothing, true, !content.canDelete, content.type === 'image'))}</div>` : nothing}
+    ${files.length ? html`<div class="media">${files.map((file) => publicMedium(file, title, wayToWhole(file, title), true, !content.canDelete, content.type === 'image'))}</div>` : nothing}
     ${attachments.map(attached)}
     <footer>${ratingOf({ kind: 'content', target: id, title }, content.stars)}
       ${
