@@ -7,6 +7,7 @@ import { atRest } from '../../../../tests/at-rest.ts';
 import { openAlone } from '../../../../tests/endpoint.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible } from '../../../../tests/pictures.ts';
+import { SILENCE } from '../../../../tests/silence.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { ServerActions } from '../../../shared/server-actions.ts';
 import { NO_ANSWER } from '../../../shared/user-error.ts';
@@ -385,6 +386,31 @@ test('a file is named before it is sent, and a picture opens whole', async () =>
   const whole = page.getByRole('dialog', { name }).locator('img');
   await until(async () => ((await whole.boundingBox())?.width ?? 0) > 2 * width);
   await page.keyboard.press('Escape');
+  files = [];
+});
+
+test('a voice message that is long in coming says so, and can be stopped before it begins', async () => {
+  const { page } = alone;
+  const { promise: arrived, resolve: arrive } = Promise.withResolvers<void>();
+  const id = 'd'.repeat(32);
+  await page.route(`https://media.test/${id}`, async (route) => {
+    await arrived;
+    await route.fulfill({ contentType: 'audio/wav', body: SILENCE });
+  });
+  files = [{ id, name: 'Anhang.wav', kind: 'audio', mime: 'audio/wav', size: 8044 }];
+  await server.ask('message-send', { conversation, body: 'Hör mal', files: [] }, jonas);
+  const [play, stop] = ['Abspielen', 'Anhalten'].map((name) => page.getByRole('button', { name }));
+  await play?.click();
+  await page.getByText('Datei wird geladen …').waitFor();
+  await stop?.click();
+  await play?.waitFor();
+  arrive();
+  await page.getByText('0:01', { exact: true }).waitFor();
+  assert.ok(
+    await page.locator('.voice audio').evaluate((sound: HTMLAudioElement) => sound.paused && !sound.currentTime),
+  );
+  await play?.click();
+  await page.waitForFunction(() => (document.querySelector<HTMLAudioElement>('.voice audio')?.currentTime ?? 0) > 0);
   files = [];
 });
 

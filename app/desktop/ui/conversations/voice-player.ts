@@ -24,19 +24,28 @@ async function findLength(audio: HTMLAudioElement): Promise<void> {
   audio.currentTime = 0;
 }
 
-/** What was pressed last. On a slow line it takes its time. */
-let wanted: HTMLAudioElement | undefined;
+/** What was pressed last, until it plays: on a slow line it takes its time. */
+let coming: HTMLAudioElement | undefined;
+
+function expectSound(audio?: HTMLAudioElement): void {
+  const last = coming;
+  coming = audio;
+  // A player is drawn at the events of its sound.
+  for (const changed of [last, audio]) changed?.dispatchEvent(new Event('waiting'));
+}
 
 async function play(audio: HTMLAudioElement): Promise<void> {
-  wanted = audio;
+  expectSound(audio);
   try {
     if (audio.error) audio.load();
     if (audio.readyState === 0) await Promise.race([nextEvent(audio, 'loadedmetadata'), nextEvent(audio, 'error')]);
     await findLength(audio);
     // Another one may have been pressed meanwhile, or the conversation closed.
-    if (wanted === audio && audio.isConnected) await audio.play();
+    if (coming === audio && audio.isConnected) await audio.play();
   } catch {
-    toast(t('Medium konnte gerade nicht geladen werden.'), { tone: 'bad' });
+    if (coming === audio) toast(t('Medium konnte gerade nicht geladen werden.'), { tone: 'bad' });
+  } finally {
+    if (coming === audio) expectSound();
   }
 }
 
@@ -51,13 +60,15 @@ class Player extends AsyncDirective {
     };
     const length = Number.isFinite(audio?.duration) ? (audio?.duration ?? 0) : 0;
     const at = Math.min(audio?.currentTime ?? 0, length);
-    const isPlaying = audio !== undefined && !audio.paused;
+    const isComing = audio !== undefined && audio === coming;
+    const isPlaying = isComing || audio?.paused === false;
     const name = isPlaying ? t('Anhalten') : t('Abspielen');
     const time = [at ? minutes(at * 1000) : '', length ? minutes(length * 1000) : ''].filter(Boolean).join(' / ');
     const press = ({ currentTarget }: Event) => {
       const own = (currentTarget as Element).parentElement?.querySelector('audio');
-      if (own?.paused) void play(own);
-      else own?.pause();
+      if (own?.paused && own !== coming) return void play(own);
+      expectSound();
+      own?.pause();
     };
     const seek = ({ target }: Event) => {
       if (audio) audio.currentTime = Number((target as HTMLInputElement).value);
@@ -66,8 +77,8 @@ class Player extends AsyncDirective {
       <button type="button" class="btn icon" title=${name} aria-label=${name} @click=${press}>${icon(isPlaying ? 'pause' : 'play')}</button>
       <input type="range" aria-label=${t('Stelle')} aria-valuetext=${time || '0:00'} max=${length || 1} step="any" .value=${String(at)}
         ?disabled=${!length} @input=${seek} ${cssValues({ at: length ? `${(at * 100) / length}%` : undefined })}>
-      <small>${time}</small>
-      <audio src=${window.Tivora.mediaURL(file.id)} preload="metadata" @durationchange=${show} @timeupdate=${show}
+      <small>${isComing && !length ? t('Datei wird geladen …') : time}</small>
+      <audio src=${window.Tivora.mediaURL(file.id)} preload="metadata" @durationchange=${show} @timeupdate=${show} @waiting=${show}
         @play=${show} @pause=${show} @ended=${show}></audio></span>`;
   }
 }

@@ -7,6 +7,7 @@ import { atRest } from '../../../../tests/at-rest.ts';
 import { boardServer, comment, id, LAYER, picture, post } from '../../../../tests/board.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible, pictureOf } from '../../../../tests/pictures.ts';
+import { SILENCE } from '../../../../tests/silence.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { CHANGED_ELSEWHERE, versionOf } from '../../../shared/changed-elsewhere.ts';
@@ -822,11 +823,8 @@ test('each picture of a post opens whole', async () => {
 });
 
 test('what begins to play ends what played before, on both sides of the frame', async () => {
-  // A second of silence.
-  const head = Buffer.from('52494646641f000057415645666d74201000000001000100401f0000401f000001000800', 'hex');
-  const body = Buffer.concat([head, Buffer.from('64617461401f0000', 'hex'), Buffer.alloc(8000, 128)]);
   const address = 'https://media.test/sound';
-  await alone.page.route(address, (route) => route.fulfill({ contentType: 'audio/wav', body }));
+  await alone.page.route(address, (route) => route.fulfill({ contentType: 'audio/wav', body: SILENCE }));
   await open();
   const play = (place: Frame) =>
     place.evaluate(async (source) => {
