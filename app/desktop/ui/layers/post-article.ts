@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { timeTag, when } from '../../../page/kit/time.ts';
 import { t } from '../../../page/texts.ts';
-import type { ContentMarks, Discussion, LayerContent } from '../../../shared/layers/layer-contents.ts';
+import type { ContentMarks, Discussion, LayerContent, MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { moderatorButton } from '../moderation/moderator-button.ts';
@@ -45,6 +45,8 @@ export function postArticle(
       { title: item.title },
     )}</button>${moderatorButton('content', item, again)}</div>`;
   };
+  // One alone is as large as there is room for it.
+  const way = (file: MediaFile) => (files.length > 1 ? wayToWhole(file, title) : nothing);
   return html`<article tabindex="0" data-share-id=${id} aria-label=${title}>
     ${back}
     <header>${face({ user: author }, username)}<div><div class="by">${nameLink(markedMember(author, content), username)}${ratingOf({ kind: 'user', target: author, title: username }, content.authorStars, 'compact')}</div>
@@ -53,7 +55,7 @@ export function postArticle(
     ${type === 'review' ? html`${givenStars(rating)}${ratedAddress(layer.url)}` : nothing}
     ${quotation(content, layer)}
     ${body ? richText(body) : nothing}
-    ${files.length ? html`<div class="media">${files.map((file) => publicMedium(file, title, wayToWhole(file, title), true, !content.canDelete, content.type === 'image'))}</div>` : nothing}
+    ${files.length ? html`<div class="media">${files.map((file) => publicMedium(file, title, way(file), true, !content.canDelete, content.type === 'image'))}</div>` : nothing}
     ${attachments.map(attached)}
     <footer>${ratingOf({ kind: 'content', target: id, title }, content.stars)}
       ${
