@@ -164,6 +164,10 @@ test('a website is entered, read with and without its conversations, and leaves 
   });
   await arrived('/chosen?39');
   const told = (text: string) => window.waitForSelector(`#page-address-help:has-text("${text}")`);
+  await window.keyboard.down('Control');
+  await click('link');
+  await window.keyboard.up('Control');
+  await told('Neue Fenster gibt es in dieser Ansicht nicht.');
   await click('file');
   await told('Dateien lassen sich in dieser Ansicht nicht herunterladen.');
   await click('popup');
