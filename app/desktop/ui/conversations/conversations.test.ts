@@ -385,6 +385,13 @@ test('a file is named before it is sent, and a picture opens whole', async () =>
   await page.getByRole('button', { name: 'Bild ganz ansehen' }).click();
   const whole = page.getByRole('dialog', { name }).locator('img');
   await until(async () => ((await whole.boundingBox())?.width ?? 0) > 2 * width);
+  // Somebody who clicks twice looks for one place, and reads of no second file.
+  const { promise: saved, resolve: save } = Promise.withResolvers<void>();
+  answers['save-attachment'] = () => saved.then(() => ({ ok: true }));
+  await page.getByRole('dialog', { name }).getByRole('button', { name: 'Speichern' }).dblclick();
+  save();
+  await page.locator('#toast').getByText('Datei gespeichert.').waitFor();
+  assert.equal(alone.asked.filter(([asked]) => asked === 'save-attachment').length, 1);
   await page.keyboard.press('Escape');
   files = [];
 });

@@ -20,11 +20,17 @@ const RATIO = 3 / 2;
 const shapeOf = ({ width, height }: MediaFile) =>
   cssValues({ ratio: width && height ? width / height : RATIO, natural: width ? `${width}px` : undefined });
 
+/** The file that is being saved. A double click is no second wish. */
+let saving = '';
+
 export async function saveFile({ id, name }: MediaFile): Promise<void> {
+  if (saving === id) return;
+  saving = id;
   const loading = new AbortController();
   toast(t('Datei wird geladen …'), { longer: true, until: loading.signal });
   const saved = await requestOrTell('save-attachment', { id, name });
   loading.abort();
+  saving = '';
   if (saved && !('canceled' in saved)) toast(t('Datei gespeichert.'));
 }
 
