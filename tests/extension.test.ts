@@ -106,6 +106,15 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
     document.title = 'Wanderschuhe';
   });
   await popup.locator('#tab-title', { hasText: 'Wanderschuhe' }).waitFor();
+  // Whoever pauses or hides the page in the app is hidden, whatever the tab's own eye says.
+  const shoes = app.frames().findLast(({ tabs }) => tabs?.length)?.allTabs?.[0]?.id;
+  const keepTo = (allowed: unknown[]) => {
+    for (const socket of app.sockets.clients) socket.send(JSON.stringify({ type: 'presence-policy', allowed }));
+  };
+  keepTo([]);
+  await popup.getByText('Unsichtbar · in Tivora ausgeschaltet').waitFor();
+  keepTo([shoes]);
+  await popup.getByText('Sichtbar · Chat aktiv').waitFor();
   await popupPictures(popup, 'connected');
   await popup.locator('#eye').click();
   await popup.getByText('Unsichtbar · Chat ausgeschaltet').waitFor();

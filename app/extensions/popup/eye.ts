@@ -19,14 +19,15 @@ export function createEye({ i18n, done, feedback, render }: Popup) {
   }
   eye.addEventListener('click', () => void toggle());
 
-  return (tab: SanitizedTab | null, sharing: boolean): void => {
+  /** `allowed`: nobody in Tivora keeps the tab back, which its eye alone doesn't change. */
+  return (tab: SanitizedTab | null, sharing: boolean, allowed: boolean): void => {
     current = tab;
     const isProtected = tab?.privacyRestricted === true;
     const visible = tab?.visible === true;
     const named = tab && isProtected ? i18n.t('protectedTitle', new URL(tab.url).hostname) : tab?.title;
     write(element('tab-title', HTMLElement), named || i18n.t('currentTab'));
-    write(element('tab-state', HTMLElement), i18n.t(stateOf(tab, sharing)));
-    element('tab-dot', HTMLElement).classList.toggle('on', sharing && visible);
+    write(element('tab-state', HTMLElement), i18n.t(stateOf(tab, sharing, allowed)));
+    element('tab-dot', HTMLElement).classList.toggle('on', sharing && visible && allowed);
     eye.disabled = busy || !tab || isProtected;
     eye.dataset.on = String(visible);
     const name = i18n.t(isProtected ? 'protectedStatus' : visible ? 'hideTab' : 'showTab');
@@ -36,9 +37,10 @@ export function createEye({ i18n, done, feedback, render }: Popup) {
   };
 }
 
-function stateOf(tab: SanitizedTab | null, sharing: boolean): string {
+function stateOf(tab: SanitizedTab | null, sharing: boolean, allowed: boolean): string {
   if (!sharing) return 'sharingOff';
   if (!tab) return 'publicAvailable';
   if (tab.privacyRestricted) return 'protectedStatus';
-  return tab.visible ? 'visibleStatus' : 'hiddenStatus';
+  if (!tab.visible) return 'hiddenStatus';
+  return allowed ? 'visibleStatus' : 'hiddenInTivora';
 }

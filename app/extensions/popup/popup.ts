@@ -6,6 +6,7 @@ import { fieldsOf } from '../../shared/is-record.ts';
 import { pageAddress } from '../../shared/site-pages.ts';
 import { type BrowserApi, browserApi } from '../browser-api.ts';
 import { buildOf, isSharing } from '../builds.ts';
+import { createPolicies } from '../hints/policies.ts';
 import { createI18n } from '../i18n.ts';
 import { isBrave } from '../identity.ts';
 import { createProtocol } from '../protocol.ts';
@@ -114,12 +115,15 @@ async function start(api: BrowserApi): Promise<void> {
     const allowed = isSharing(build, stored);
     // Without the user's leave we don't even look.
     const [active] = allowed ? await api.tabs.query({ active: true, lastFocusedWindow: true }).catch(() => []) : [];
+    // Whoever pauses or hides in the app is told so here as well.
+    const policies = createPolicies(api);
+    await policies.known;
     if (renderNumber !== newest) return;
     sharing = allowed;
     grants.show(stored);
     if (isAwake) showConnection(stored);
     const hidden = Array.isArray(stored.hiddenTabIds) && stored.hiddenTabIds.includes(active?.id);
-    showTab(active ? sanitizeTab({ ...active, visible: !hidden }) : null, sharing);
+    showTab(active ? sanitizeTab({ ...active, visible: !hidden }) : null, sharing, policies.allow(Number(active?.id)));
   }
   function showConnection(stored: Fields): void {
     const native = !build.asksFirst || stored.nativeEnabled !== false;
