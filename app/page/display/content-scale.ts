@@ -23,15 +23,18 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
   control.className = 'content-scale';
   let scale = scaleIn(readLocal(key));
 
-  function apply(wanted: number): void {
+  function show(wanted: unknown): void {
     scale = scaleIn(wanted);
     const { style } = document.documentElement;
     style.zoom = String(scale);
     style.setProperty('--view-width', `calc(100vw / ${scale})`);
     style.setProperty('--view-height', `calc(100vh / ${scale})`);
     draw();
-    storeLocal(key, String(scale));
     window.dispatchEvent(new Event('resize'));
+  }
+  function apply(wanted: number): void {
+    show(wanted);
+    storeLocal(key, String(scale));
   }
 
   const button = (label: string, title: string, next: () => number) =>
@@ -79,6 +82,10 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
       apply(next);
     });
   }
+  // Somebody chose another size in another window.
+  window.addEventListener('storage', (event) => {
+    if (event.key === key) show(readLocal(key));
+  });
   apply(scale);
   return control;
 }

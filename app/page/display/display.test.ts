@@ -62,6 +62,13 @@ test('a page grows and darkens as its reader likes, and what floats stays where 
   await page.click('.content-scale summary');
   for (let presses = 0; presses < 4; presses++) await page.click('[title=Vergrößern]');
   assert.equal(await scale(), '150 %');
+  // Another window of the same kind has stored its reader's choice.
+  await page.evaluate(() => {
+    localStorage.setItem('tivora-scale-app', '1.2');
+    dispatchEvent(new StorageEvent('storage', { key: 'tivora-scale-app' }));
+  });
+  assert.equal(await scale(), '120 %');
+  for (let presses = 0; presses < 3; presses++) await page.click('[title=Vergrößern]');
   await page.click('.design-theme button');
   const { theme, open, gap } = await page.evaluate(() => {
     const card = document.createElement('p');
