@@ -76,17 +76,23 @@ export function keepFocus(): void {
   // Screen readers press buttons without any key or pointer.
   document.addEventListener('click', ({ detail }) => (pointing &&= detail > 0), true);
 
+  /** How often something got the focus. */
+  let steps = 0;
+  document.addEventListener('focusin', () => steps++, true);
+
   document.addEventListener('focusout', async ({ target, relatedTarget }) => {
     if (relatedTarget || pressing || cursorRests() || !(target instanceof HTMLElement)) return;
     // Even an element that is just being removed still stands in its place now.
     const places = pointing ? [] : around(target);
+    const step = steps;
     await new Promise((done) => setTimeout(done));
     const resting = target.isConnected && target.matches(':disabled');
     // Anyone who writes goes on writing there, or nowhere: a button would take the next space for a press.
     const writing = target.matches('input, textarea');
     if (writing && !resting) return;
     if (resting) await enabled(target, writing ? undefined : TIMEOUT);
-    if (document.activeElement !== document.body) return;
+    // Anyone who has gone on meanwhile, and lost that place as well, goes on from there.
+    if (document.activeElement !== document.body || steps !== step) return;
     // The focus went from a frame into the window around it.
     if (window.frameElement && !document.hasFocus()) return;
     const next = usable(target) ? target : firstIn(places.find(firstIn) ?? target);
