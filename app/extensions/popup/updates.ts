@@ -87,6 +87,8 @@ export function createUpdates({ api, build, i18n, ask }: Popup): void {
 
   button.addEventListener('click', async () => {
     button.disabled = true;
+    // Mostly, the answer is the one that stands there already.
+    say('checkingVersion');
     await update().catch(() => say('updateFailed'));
     button.disabled = false;
   });
