@@ -18,6 +18,7 @@ const labelOf = (page: string) => (isPage(page) ? PAGES[page].label : page);
 /** Reads all pages anew, and gives the server's time of it, in seconds. */
 export async function refreshAll({ session, stage, pagesHealth, notice }: RefreshParts): Promise<number> {
   notice.say('Alle Verwaltungsbereiche werden aktualisiert …');
+  await session.look();
   const { errors, at } = await session.ask('admin-refresh-all', {});
   const failed = Object.keys(errors ?? {});
   for (const page of failed) {

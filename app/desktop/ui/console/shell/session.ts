@@ -43,7 +43,10 @@ export interface Session {
   /** Closes the door, since the server wants the second factor. However many ask, there is one lock. */
   lock(): Promise<void>;
   refreshRights(): Promise<void>;
-  /** Looks whether somebody has signed in or unlocked the console elsewhere. What is typed at the door stays. */
+  /**
+   * Looks whether somebody has signed in or unlocked the console elsewhere, or has given the reader other rights. What is
+   * typed at the door stays.
+   */
   look(): Promise<void>;
 }
 
@@ -147,15 +150,15 @@ export function createSession(parts: SessionParts): Session {
     if (before.revision !== rights.revision) parts.changed();
   }
 
-  function refreshRights(): Promise<void> {
+  function renewRights(failed: () => Promise<void> | undefined): Promise<void> {
     if (!isOpen) return Promise.resolve();
     refreshing ??= relearn()
-      // The reader may have signed in anew: only all questions together tell. A closed door has its own way back by
-      // then.
-      .catch(() => (isOpen ? lock() : undefined))
+      .catch(failed)
       .then(() => (refreshing = undefined));
     return refreshing;
   }
+  // The reader may have signed in anew: only all questions together tell. A closed door has its own way back by then.
+  const refreshRights = () => renewRights(() => (isOpen ? lock() : undefined));
 
   return {
     get isOpen() {
@@ -186,8 +189,10 @@ export function createSession(parts: SessionParts): Session {
         if (isBack) await lock();
         return;
       }
+      // New rights refuse nothing by which the page would notice them. Without an answer, the last ones hold.
+      if (isOpen) return renewRights(() => undefined);
       const factorBefore = factor;
-      if (isOpen || booting !== undefined) return;
+      if (booting !== undefined) return;
       if (!factorBefore) return boot();
       const now = await ask('admin-status', {}).catch((error) => {
         // Anyone who was signed out meanwhile needs another way in. All other failures pass by themselves.

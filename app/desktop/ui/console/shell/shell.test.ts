@@ -80,7 +80,7 @@ test('a lock covers a half-written form, and takes away nothing of it', async (t
   await until(() => times('admin-restrict') === 2);
 });
 
-test('what somebody wanted to read is there once they have unlocked, and a withdrawn right takes its buttons along', async (t) => {
+test('what somebody wanted to read is there once they have unlocked, and buttons come and go with the right to them', async (t) => {
   const effective = {
     'admin-users': true,
     'admin-restrict': true,
@@ -114,6 +114,12 @@ test('what somebody wanted to read is there once they have unlocked, and a withd
   // The page is drawn anew behind the dialogue, which still tells why.
   await page.locator('tbody').getByText('Nur Ansicht').waitFor();
   await page.locator('dialog').getByText('Dafür fehlen dir die Rechte.').waitFor();
+
+  // Nothing refuses what a new right lets them do: it is there when they come back to the window.
+  await page.keyboard.press('Escape');
+  answers['admin-status'] = status({ permissions: { effective, revision: 'c' } });
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await page.locator('tbody').getByRole('button', { name: 'Sperren' }).waitFor();
 });
 
 test('how something ends once its dialogue is closed is told, and leaves all else standing', async (t) => {
