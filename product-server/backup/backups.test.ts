@@ -200,6 +200,12 @@ test('a backup stops when somebody says so, and before the disk is full', async 
   assert.match(error, /^Angehalten: .* 5 % frei/);
   const cancel = (id: string) => ask('admin-system-backup-cancel', { id, confirmed: true });
   assert.equal((await cancel('0'.repeat(32))).status, 404);
+
+  // Whoever comes too late with it has stopped nothing, and the log doesn't say that they have.
+  const { id = '' } = (await newest('failed')) ?? {};
+  assert.equal((await cancel(id)).status, 200);
+  const [latest] = (await ask('admin-activity')).items;
+  assert.deepEqual([latest.action, latest.outcome], ['admin-system-backup-cancel', 'denied']);
 });
 
 test('published pages may be fetched by who may see the backups, as they were', async (t) => {

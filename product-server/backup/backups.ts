@@ -44,7 +44,8 @@ export interface Backups {
   isRunning(): boolean;
   /** Begins a backup, unless there is one already. Gives its id. */
   start(): Promise<string>;
-  cancel(id: string): Promise<void>;
+  /** Tells whether there was anything left to stop. */
+  cancel(id: string): Promise<boolean>;
   /** Looks whether a backup is due, may go on, or has to rest. */
   look(): void;
   /** Goes on with what was begun, and looks by itself from now on. */
@@ -177,9 +178,10 @@ export function openBackups(
     async cancel(id) {
       const job = list.all().find((job) => job.id === id);
       if (!job) throw Refused.of('Diese Sicherung gibt es nicht mehr.', 404);
-      if (!isActiveJob(job)) return;
+      if (!isActiveJob(job)) return false;
       await list.change(id, { cancelRequested: true });
       look();
+      return true;
     },
     look,
     begin: looks.begin,

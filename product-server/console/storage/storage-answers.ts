@@ -113,9 +113,9 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
       },
       'admin-system-backup-cancel': {
         takes: object({ id, confirmed: literal(true) }),
-        async first({ id }, { log }) {
+        async first({ id }, { log, foundDone }) {
           log({ kind: 'backup', id });
-          await backups.cancel(id);
+          if (!(await backups.cancel(id))) foundDone();
           return () => ({});
         },
       },
