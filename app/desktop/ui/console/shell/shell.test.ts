@@ -221,6 +221,7 @@ test('somebody who has no business here, and whoever the server can’t answer, 
   answers['admin-status'] = status({ pages: ['guests'], permissions: { effective: {}, revision: 'b' } });
   await button(page, 'Anmeldung und Sicherheitsstatus erneut prüfen').click();
   await page.getByText('Gäste · stabile Kennungen').waitFor();
+  await page.getByText('„Nutzerverwaltung“ ist für dich nicht mehr freigegeben.').waitFor();
   assert.equal(await page.locator('nav li:visible').count(), 1);
 
   // Somebody else has signed in: nothing of the first reader is left.

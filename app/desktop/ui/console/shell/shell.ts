@@ -4,7 +4,7 @@ import { openContentScale } from '../../../../page/display/content-scale.ts';
 import { openDesignTheme } from '../../../../page/display/design-theme.ts';
 import { displaySettings } from '../../../../shared/console/display-settings.ts';
 import type { HealthSource } from '../../../../shared/console/navigation-health.ts';
-import { type ConsolePage, isPage, resolvePage } from '../../../../shared/console/pages.ts';
+import { type ConsolePage, isPage, PAGES, resolvePage } from '../../../../shared/console/pages.ts';
 import { present } from '../../../../shared/console/present.ts';
 import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
 import type { ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
@@ -170,10 +170,12 @@ export function openShell(areas: Areas): Shell {
   function changed(): void {
     const { pages } = session.rights;
     pagesHealth.allowed(pages);
-    if (pageStage.key && !pages.includes(pageStage.key)) {
+    const here = pageStage.key;
+    if (here && !pages.includes(here)) {
       // Open dialogues show what isn't for this reader any more.
       for (const dialog of document.querySelectorAll('dialog')) dialog.close();
       go(pages[0] ?? 'overview', true);
+      notice.say(`„${PAGES[here].label}“ ist für dich nicht mehr freigegeben.`);
     } else if (document.querySelector('dialog[open]')) pageStage.redraw();
     else void pageStage.refresh();
     draw();
