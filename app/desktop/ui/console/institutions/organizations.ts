@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { cssValues } from '../../../../page/kit/css-values.ts';
 import { icon } from '../../../../page/kit/icon.ts';
 import { colorOf } from '../../../../page/membership/person-marks.ts';
-import { number, toTheMinute } from '../../../../shared/console/formats.ts';
+import { counted, number, toTheMinute } from '../../../../shared/console/formats.ts';
 import {
   ORGANIZATIONS_PAGE,
   type OrganizationDirectory,
@@ -103,7 +103,7 @@ export const open: Open = (page) => {
     },
     draw({ items, counts = {}, settings = {}, principle, palette, at, more, offset, pendingRelease, pendingMessage }) {
       const { institutions = 0, representatives = 0, verified = 0 } = counts;
-      const fresh = `Zuletzt aktualisiert ${toTheMinute(at)} · ${institutions} Institutionen insgesamt.`;
+      const fresh = `Zuletzt aktualisiert ${toTheMinute(at)} · ${counted(institutions, 'Institution', 'Institutionen')} insgesamt.`;
       return html`${panel(
         {
           title: 'Unternehmen & Institutionen',
