@@ -1,12 +1,8 @@
 // The parts of the sign-in form. Everything is always there, and hidden where it isn't asked for: people who go back to
 // their registration find what they typed.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import {
-  EMAIL_LENGTH,
-  NEW_EMAIL_PATTERN,
-  PASSWORD_CHARACTERS,
-  USER_NAME_PATTERN,
-} from '../../shared/account/account-limits.ts';
+import { EMAIL_LENGTH, PASSWORD_CHARACTERS, USER_NAME_PATTERN } from '../../shared/account/account-limits.ts';
+import { MAIL_ADDRESS_PATTERN } from '../../shared/account/mail-addresses.ts';
 import { choices } from '../kit/choices.ts';
 import { codeField } from '../kit/code-field.ts';
 import { icon } from '../kit/icon.ts';
@@ -101,7 +97,7 @@ export function signInFields(now: SignInNow, actions: SignInActions): TemplateRe
       required: true,
       readonly: step !== 'entry',
       autofocus: true,
-      ...(registering ? { pattern: NEW_EMAIL_PATTERN } : {}),
+      ...(registering ? { pattern: MAIL_ADDRESS_PATTERN } : {}),
       maxlength: EMAIL_LENGTH,
       rule: t('Bitte eine gültige E-Mail-Adresse eingeben.'),
     })}

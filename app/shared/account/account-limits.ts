@@ -3,8 +3,6 @@
 /** These patterns stand in an input's `pattern`, which always means the whole text. */
 export const USER_NAME_PATTERN = '[A-Za-z0-9][A-Za-z0-9_.\\-]{2,23}';
 export const CODE_PATTERN = '[0-9]{6}';
-/** Browsers take "jo@gmailcom", too, and its owner would wait for a code that never comes. */
-export const NEW_EMAIL_PATTERN = '.+@.+\\..+';
 
 export const EMAIL_LENGTH = 254;
 export const PASSWORD_CHARACTERS = 10;

@@ -1,7 +1,13 @@
 // E-mail addresses in what people type, and in the files that their address books write.
 import { EMAIL_LENGTH } from './account-limits.ts';
 
-const ADDRESS = /^[^\s@<>\p{Cc}]+@[^\s@<>\p{Cc}]+\.[^\s@<>\p{Cc}]+$/u;
+const WORD = '[^\\s@<>\\p{Cc}]+';
+/**
+ * For an input's `pattern`, which always means the whole text. Without it, browsers take "jo@gmailcom", too, and its
+ * owner would wait for a mail that never comes.
+ */
+export const MAIL_ADDRESS_PATTERN = `${WORD}@${WORD}\\.${WORD}`;
+const ADDRESS = new RegExp(`^${MAIL_ADDRESS_PATTERN}$`, 'u');
 
 export const isMailAddress = (text: string): boolean => text.length <= EMAIL_LENGTH && ADDRESS.test(text);
 

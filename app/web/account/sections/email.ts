@@ -6,7 +6,8 @@ import { codeField } from '../../../page/kit/code-field.ts';
 import { cancel, openForm } from '../../../page/kit/form.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
-import { EMAIL_LENGTH, NEW_EMAIL_PATTERN } from '../../../shared/account/account-limits.ts';
+import { EMAIL_LENGTH } from '../../../shared/account/account-limits.ts';
+import { MAIL_ADDRESS_PATTERN } from '../../../shared/account/mail-addresses.ts';
 import { keepMailStep, mailStep } from '../mail-step.ts';
 import { type AccountPage, item } from '../section.ts';
 
@@ -33,7 +34,7 @@ function askForAddress(page: AccountPage): void {
       autocomplete: 'email',
       required: true,
       autofocus: true,
-      pattern: NEW_EMAIL_PATTERN,
+      pattern: MAIL_ADDRESS_PATTERN,
       maxlength: EMAIL_LENGTH,
       rule: t('Bitte eine gültige E-Mail-Adresse eingeben.'),
     })}
