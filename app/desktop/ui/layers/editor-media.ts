@@ -253,11 +253,11 @@ export function createAttachments(parts: AttachmentParts): Attachments {
         }
         ${statusLine(status)}
         <div class="more">
-          <button type="button" class="btn line" ?disabled=${off} @click=${choose}>${t('Vorhandene Medien auswählen')}</button>
-          <button type="button" class="btn line" ?disabled=${off} @click=${() => add()}>${t('Datei zum Entwurf hinzufügen')}</button>
+          <button type="button" class="btn line wraps" ?disabled=${off} @click=${choose}>${t('Vorhandene Medien auswählen')}</button>
+          <button type="button" class="btn line wraps" ?disabled=${off} @click=${() => add()}>${t('Datei zum Entwurf hinzufügen')}</button>
           ${
             attachments.length
-              ? html`<button type="button" class="btn quiet" ?disabled=${off} @click=${() => [keep({ attachments: [] }), redraw()]}>${t('Galerieauswahl leeren')}</button>`
+              ? html`<button type="button" class="btn quiet wraps" ?disabled=${off} @click=${() => [keep({ attachments: [] }), redraw()]}>${t('Galerieauswahl leeren')}</button>`
               : nothing
           }
         </div>

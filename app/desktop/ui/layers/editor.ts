@@ -230,7 +230,7 @@ async function write(context: ViewContext, { item, quote: given, shown }: Editor
       <summary>${icon('open', 's')}${t('Textstelle zitieren')}</summary>
       <textarea name="quote" class="quoted" dir="auto" rows="3" maxlength=${QUOTE_FIELD} aria-label=${t('Zitat')}
         ?disabled=${locked} .value=${first.quote ?? ''}></textarea>
-      ${other ? html`<button type="button" class="btn small soft" ?disabled=${locked} @click=${take}>${t('Neu markierte Textstelle übernehmen')}</button>` : nothing}
+      ${other ? html`<button type="button" class="btn small soft wraps" ?disabled=${locked} @click=${take}>${t('Neu markierte Textstelle übernehmen')}</button>` : nothing}
       <p class="note">${t('Optional · Bis zu 500 Zeichen aus der oben genannten Webseite. Ergänze deine eigene Frage, Erfahrung oder einen Beleg im Beitrag.')}</p>
     </details>`;
   }

@@ -69,7 +69,7 @@ function words({ review, canRate }: StoredRating, dismiss: () => void): Template
       ?disabled=${!canRate} .defaultValue=${review ? ownTitle(review) : ''}></label>
     <label class="field"><span>${t('Deine Erfahrung (optional)')}</span><textarea class="input" name="body" rows="5" maxlength=${BODY_LENGTH} dir="auto"
       ?disabled=${!canRate} .defaultValue=${review?.body ?? ''}></textarea></label>
-    ${review ? html`<button type="button" class="btn line small" @click=${toReview}>${t('Bewertung und Kommentare öffnen')}</button>` : nothing}
+    ${review ? html`<button type="button" class="btn line small wraps" @click=${toReview}>${t('Bewertung und Kommentare öffnen')}</button>` : nothing}
   </section>`;
 }
 
