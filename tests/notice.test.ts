@@ -116,10 +116,14 @@ test('a message brings the window only to stand in it, and takes no letter from 
     { hasPlace: true, layout: { close: 'layer' }, text: 'Hallo zusammen!' },
   ]) {
     await mira.page.evaluate((action) => window.Tivora.call('workspace', action as never), layout);
-    // Here, an app hears only of a window that had the keyboard that it was minimised.
-    if (!isMinimised()) screen.control('xdotool', 'windowactivate', '--sync', id, 'windowminimize', '--sync', id);
-    // Until the app knows of it, it takes its window for one that is seen.
-    await until(async () => !(await state(mira.page)).dashboardVisible);
+    // Until the app knows that its window is minimised, it takes it for one that is seen. Here it hears of that only
+    // where the window had the keyboard, and on a busy machine that may come too late: then all of it is done again.
+    await until(async () => {
+      if (!(await state(mira.page)).dashboardVisible) return true;
+      screen.control('xdotool', 'windowactivate', '--sync', id, 'windowminimize', '--sync', id);
+      await new Promise((done) => setTimeout(done, 1000));
+      return false;
+    });
     await letterWindow.load('/');
     await letterWindow.focus();
     letter = '';
