@@ -42,7 +42,7 @@ export function createSettingsRequests(
         answer(() => {
           const wanted = { ...config };
           if (value.chatSounds !== undefined) wanted.chatSounds = patch(config.chatSounds, value.chatSounds);
-          applySwitches(wanted, value, ['messageSound', 'maximizeOnMessage']);
+          applySwitches(wanted, value);
           save.change(wanted);
           push();
           return { ok: true };
