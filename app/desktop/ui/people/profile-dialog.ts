@@ -2,7 +2,6 @@
 //   openProfile({ user })   openProfile({ username })   openProfile({ self: true })
 
 import { html, nothing } from 'lit-html';
-import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { sendingIn } from '../../../page/kit/sending.ts';
@@ -15,7 +14,6 @@ import type { BlockedProfile, OpenProfile, ProfileRecord } from '../../../shared
 import { askPeople, canonicalTarget } from '../faces/ask-people.ts';
 import { blockMember, readFriendship, whenRelationsChange } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
-import { highlightShared } from '../ground/shared-focus.ts';
 import { onState } from '../ground/state.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
@@ -91,11 +89,10 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
       return html`${cover(profile, load)}${profilePerson(profile, parts)}${tabs.draw(profile)}`;
     },
   });
-  const { item, comment, commentsOffset, media } = target;
   const tabs = createProfileTabs({
     preview,
     signal: dialog.signal,
-    focus: item ? { item, comment, commentsOffset, media } : {},
+    focus: target,
     element: () => dialog.element,
     redraw: dialog.redraw,
     again: refresh,
@@ -115,7 +112,6 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     if (dialog.signal.aborted) return;
     const own = ++loads;
     const first = !profile;
-    const wish = wishForCursor();
     try {
       const { profile: latest } = await askPeople('profile-get', { ...canonicalTarget(target), preview });
       // The profile is being loaded once more by now, and that answer counts.
@@ -134,7 +130,6 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     // If this fails, the badge still leads to the notice.
     if (profile.relationship === 'friends') readFriendship(profile.id).catch(() => {});
     await tabs.reload(profile);
-    if (first && media && !item) highlightShared(media, dialog.element, wish);
   }
   void load();
   return dialog;
