@@ -27,15 +27,18 @@ test('a network is one, whichever of its addresses somebody takes, and others ar
 test('one IPv6 line has four times what one of its 256 networks has, however many of them it takes', () => {
   const networkOf = openNetworks(temporary());
   const limit = createRateLimit(systemClock, 3, 60_000);
-  const tries = (sender: string) => {
-    const key = `mira@example.org ${networkOf({ sender })}`;
+  const tries = (sender: string, typed = 'mira@example.org') => {
+    const key = `${typed} ${networkOf({ sender })}`;
     let count = 0;
     for (; !limit.isReached(key); count++) limit.count(key);
     return count;
   };
-  const line = Array.from({ length: 256 }, (_, number) =>
-    tries(`2001:db8:0:7${number.toString(16).padStart(2, '0')}::1`),
-  );
-  assert.deepEqual(line, [3, 3, 3, 3, ...Array<number>(252).fill(0)]);
+  // What strangers type may look like the sign of a new member, who has a part for themselves.
+  for (const typed of ['mira@example.org', `${'a'.repeat(32)}/new b`]) {
+    const line = Array.from({ length: 256 }, (_, number) =>
+      tries(`2001:db8:0:7${number.toString(16).padStart(2, '0')}::1`, typed),
+    );
+    assert.deepEqual(line, [3, 3, 3, 3, ...Array<number>(252).fill(0)]);
+  }
   assert.deepEqual([tries('2001:db8:0:800::1'), tries('192.0.2.7'), tries('192.0.2.8')], [3, 3, 3]);
 });
