@@ -66,11 +66,12 @@ export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock
 
   const guests: Guests = {
     add(guest, network) {
-      if (!guests.isKnown(guest)) {
-        if (newOnes.isReached(network)) return;
-        newOnes.count(network);
-      }
-      once(guest, () => insert.run(guest, NAMELESS, clock.now(), wordsOf(NAMELESS, guest)));
+      const isNew = !guests.isKnown(guest);
+      if (isNew && newOnes.isReached(network)) return;
+      once(guest, () => {
+        insert.run(guest, NAMELESS, clock.now(), wordsOf(NAMELESS, guest));
+        if (isNew) newOnes.count(network);
+      });
     },
     markSeen: (guest) => once(guest, () => saveSeen.run(clock.now(), guest)),
     rename: (guest, name) => unlessFull(() => saveName.run(name, wordsOf(name, guest), guest)),

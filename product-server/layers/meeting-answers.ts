@@ -194,9 +194,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
           // Words that were taken away, maybe by a moderator, come back only with a form that knows of it.
           if (since !== reviewHash(now) && !isThere) throw now ? new Refused(CHANGED_ELSEWHERE, 409) : contentGone();
         }
-        // Stars alone, and words that somebody takes away, go through at any time.
-        if (review?.body.trim()) written.pass(caller.owner, TOO_MUCH_WRITTEN, title.length + review.body.length);
-        inTransaction(database, () => {
+        const save = () => {
           if (Object.keys(values).length === 0) return withdraw(what, member);
           ratings.rate(what, member.id, values);
           const stars = ratings.starsOf(what, member.id);
@@ -205,7 +203,10 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
           if (!body.trim()) removeWords(what.target, member);
           else if (review) reviews.write({ layer: what.target, title, body, rating: stars }, member);
           else reviews.star(what.target, member.id, stars);
-        });
+        };
+        // Stars alone, and words that somebody takes away, go through at any time.
+        const length = review?.body.trim() ? title.length + review.body.length : 0;
+        written.keep(caller.owner, TOO_MUCH_WRITTEN, length, () => inTransaction(database, save));
         return { rating: await summary(what, member.id), review: reviewOf(what, member.id) };
       },
     },

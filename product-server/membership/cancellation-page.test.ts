@@ -66,8 +66,11 @@ test('on a full disk, the form comes back with what was typed, and can be sent a
   const { server, cancel } = openForm();
   const press = () => cancel('mira@post.example', 'Umzug nach Pirna', 'a'.repeat(32));
   server.database.exec('PRAGMA query_only = ON');
-  const { status, body } = await press();
-  assert.deepEqual([status, /role="alert".*Umzug nach Pirna/s.test(String(body))], [503, true]);
+  // However often they try, they don't hear that many contracts were ended from here.
+  for (let attempt = 0; attempt < 21; attempt++) {
+    const { status, body } = await press();
+    assert.deepEqual([status, /role="alert".*Umzug nach Pirna/s.test(String(body))], [503, true]);
+  }
   server.database.exec('PRAGMA query_only = OFF');
   assert.match(String((await press()).body), /K-000001/);
 });

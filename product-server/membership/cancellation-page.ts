@@ -94,16 +94,12 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
         // If somebody goes back to the form, and corrects their address or names another contract, that is a new
         // request.
         const cancellationKey = hashOf(requestId + JSON.stringify(cancellation));
-        if (!cancellations.find(cancellationKey)) {
-          if (forms.isReached(networkOf(request))) {
-            throw new Refused(
-              'Aus deinem Netzwerk kamen gerade sehr viele Kündigungen. Bitte versuche es in einer Stunde noch einmal.',
-              429,
-            );
-          }
-          forms.count(networkOf(request));
-        }
-        const { id, created } = cancellations.receive(cancellationKey, cancellation, language);
+        const { id, created } = forms.keep(
+          networkOf(request),
+          'Aus deinem Netzwerk kamen gerade sehr viele Kündigungen. Bitte versuche es in einer Stunde noch einmal.',
+          cancellations.find(cancellationKey) ? 0 : 1,
+          () => cancellations.receive(cancellationKey, cancellation, language),
+        );
         const say = sayIn(language);
         return sitePage(
           language,

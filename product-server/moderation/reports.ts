@@ -85,8 +85,7 @@ export function createReporting(ground: Ground): AddReport {
     if (!earlierReport && Number(countRecent.get(member.id, now - HOUR)?.count) >= MOST) {
       throw new Refused(TOO_MANY, 429);
     }
-    if (!earlierReport) kept.pass(owner, TOO_MANY, details.length + item.body.length);
-    inTransaction(database, () => {
+    const add = () => {
       remember.run(member.id, requestId, earlierReport ? 1 : 0);
       const { author, title, body, files = [] }: ReportedContent = item;
       const words = [category, details, title, body, JSON.stringify(files)] as const;
@@ -97,7 +96,10 @@ export function createReporting(ground: Ground): AddReport {
       const { room, name } = placeOf(kind, target);
       const subject = [kind, partOf(kind, target), target, author || null] as const;
       insert.run(newId(), member.id, ...subject, ...words, room, name, now);
-    });
+    };
+    kept.keep(owner, TOO_MANY, earlierReport ? 0 : details.length + item.body.length, () =>
+      inTransaction(database, add),
+    );
     return answer(earlierReport !== undefined);
   };
 }

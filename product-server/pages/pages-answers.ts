@@ -34,8 +34,10 @@ export function pagesAnswers(ground: Ground): Answers<PagesActions, typeof PAGES
         value: boolean(),
       }),
       run({ kind, url, title, value }, { member, owner }) {
-        if (value) ground.written.pass(owner, TOO_MUCH_WRITTEN, url.length + title.length);
-        favourites.set(member.id, { kind, url, title: cleanText(title, TITLE_LENGTH) }, value);
+        const favourite = { kind, url, title: cleanText(title, TITLE_LENGTH) };
+        ground.written.keep(owner, TOO_MUCH_WRITTEN, value ? url.length + title.length : 0, () =>
+          favourites.set(member.id, favourite, value),
+        );
         return {};
       },
     },

@@ -46,9 +46,9 @@ export function openSavedPages({
       const text = JSON.stringify(document);
       const revision = newId();
       const growth = text.length - Number(length.get(account)?.length ?? 0);
-      if (growth > 0) written.pass(owner, TOO_MUCH_WRITTEN, growth);
-      begin.run(account);
-      if (write.run(text, revision, account, expected).changes === 0) {
+      return written.keep(owner, TOO_MUCH_WRITTEN, growth, () => {
+        begin.run(account);
+        if (write.run(text, revision, account, expected).changes > 0) return { document, revision };
         // The list may be saved already, and only the answer was lost.
         const stored = read.get(account);
         if (stored?.document === text) return { document, revision: String(stored.revision) };
@@ -56,8 +56,7 @@ export function openSavedPages({
           'Die Liste wurde inzwischen auf einem anderen Gerät geändert. Bitte die Änderung wiederholen.',
           409,
         );
-      }
-      return { document, revision };
+      });
     },
   };
 }

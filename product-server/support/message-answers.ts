@@ -63,7 +63,7 @@ export function messageAnswers({
   /** Whether something of this page may be written down. If not, it still hears all that is for it. */
   function mayLeave(events: number, client: string, owner: string): boolean {
     const amount = events + (receivers.isKnown(client) ? 0 : 1);
-    if (amount > 0 && traces.isReached(owner)) return false;
+    if (amount > 0 && traces.isReached(owner, amount)) return false;
     if (amount > 0) traces.count(owner, amount);
     return true;
   }
