@@ -7,6 +7,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { label, wordsOf } from '../../../page/kit/label.ts';
 import { openSelect } from '../../../page/kit/open-select.ts';
 import { type Status, statusLine } from '../../../page/kit/status.ts';
+import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
@@ -105,8 +106,11 @@ function openVisibility(): void {
         before = wanted;
         return;
       }
+      const refused = tAny(reply.error || t('Bitte erneut versuchen.'));
+      // Whoever has gone on believes it done.
+      if (dialog.signal.aborted) return toast(refused, { tone: 'bad' });
       select.value = before;
-      say(tAny(reply.error || t('Bitte erneut versuchen.')), dialog);
+      say(refused, dialog);
       const stored = await holds?.().catch(() => undefined);
       if (stored === undefined || own !== changes) return;
       before = stored;

@@ -532,7 +532,14 @@ test('what others see of a member stands in its dialogue as it is, also after a 
   stored.layerVisible = false;
   await choices.nth(2).selectOption('yes');
   await until(async () => (await shown()) === 'account visible yes no yes');
+  // Whoever has gone on hears of a refusal all the same.
+  const refusal = Promise.withResolvers<object>();
+  answers['layer-request'] = () => refusal.promise;
+  await choices.nth(2).selectOption('no');
   await page.keyboard.press('Escape');
+  await page.locator('.visibility-dialog').waitFor({ state: 'detached' });
+  refusal.resolve({ ok: false, error: 'Bitte später.' });
+  await page.locator('#toast').getByText('Bitte später.').waitFor();
   delete answers['layer-request'];
   await alone.push(someState());
 });
