@@ -1,5 +1,5 @@
 // One press is enough, also outside a form: without an answer it goes on by itself, whatever its owner turns to
-// meanwhile. It ends once they press something else there, or somebody else reads here.
+// meanwhile. It ends with its page, and once they press something else there, or somebody else reads here.
 //   if (await pressOnce(`mute ${id}`, () => askServer('conversation-manage', { … }))) refresh();
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
