@@ -37,6 +37,7 @@ function open({ token = 'mira' } = {}) {
   const raisedNotifications: unknown[] = [];
   const reading = new Set<string>();
   const invisible = new Set<string>();
+  const user = { isHiding: false };
   const sentMessages: { readonly text: string; readonly room: string }[] = [];
   const store = new MessageStore();
   const link = {
@@ -70,6 +71,7 @@ function open({ token = 'mira' } = {}) {
       isViewVisible: () => true,
       pageAllowed: (url) => !invisible.has(url),
       activePage: () => undefined,
+      isHiding: () => user.isHiding,
       describe() {},
       closeWindow: (key) => done.push(`close ${key}`),
       route: (target) => done.push(`${target.type} ${target.message ?? target.id}`),
@@ -105,6 +107,7 @@ function open({ token = 'mira' } = {}) {
     raisedNotifications,
     reading,
     invisible,
+    user,
     sentMessages,
     store,
     controller,
@@ -265,7 +268,7 @@ test('at a server that knows nothing of their sign-in, people read as guests', a
 });
 
 test('presence of one moment needs one report, and nothing shows of who reads anonymously', async () => {
-  const { config, answers, serverActions, controller, invisible, request } = open();
+  const { config, answers, serverActions, controller, invisible, user, request } = open();
   await request({ action: 'open', url: MOON });
   await settled();
   serverActions.length = 0;
@@ -295,13 +298,19 @@ test('presence of one moment needs one report, and nothing shows of who reads an
     'a pause makes invisible, too',
   );
 
+  const isNowhere = async (why: string) => {
+    controller.refresh();
+    await settled();
+    const { layer: boards, activity, chatOnline, website } = (serverActions.at(-1) ?? {}) as ServerReply;
+    assert.deepEqual([boards, activity, chatOnline, website], [[], [], false, []], why);
+  };
   Object.assign(config, { chatIdentity: 'guest', paused: false });
-  controller.refresh();
-  await settled();
-  const { layer: boards, activity, chatOnline, website } = (serverActions.at(-1) ?? {}) as ServerReply;
-  assert.deepEqual([boards, activity, chatOnline, website], [[], [], false, []], 'or it would tell who the guest is');
-
+  await isNowhere('or it would tell who the guest is');
   config.chatIdentity = 'account';
+  user.isHiding = true;
+  await isNowhere('the server doesn’t know yet that they have hidden');
+  user.isHiding = false;
+
   invisible.add(MOON);
   controller.refresh();
   await settled();

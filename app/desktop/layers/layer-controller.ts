@@ -24,7 +24,7 @@ const POLL = 5000;
 
 export interface LayerControllerParts
   extends Omit<LayerViewParts, 'config'>,
-    Pick<PresenceParts, 'activePage'>,
+    Pick<PresenceParts, 'activePage' | 'isHiding'>,
     Pick<ActivityParts, 'playSound' | 'openConversation' | 'isReadingTalk' | 'notify' | 'log'>,
     Pick<LayerRequestParts, 'ask' | 'withSession' | 'random'> {
   readonly config: AppSettings;

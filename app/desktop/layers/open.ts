@@ -93,6 +93,7 @@ export function openLayers(app: App): Layers {
         const shown = config.workspace.detached.websites || slots(config.workspace).includes('websites');
         return shown ? rooms.catalogue.get(rooms.selectedPage ?? '')?.url : undefined;
       },
+      isHiding: () => protection.isHiding(),
       describe: (key, layer) => places.windows.describe(key, layer),
       closeWindow: (key) => places.close(key),
       turns: app.turns,

@@ -18,6 +18,8 @@ export interface PresenceParts {
   /** The page whose website chat is in front. */
   activePage(): string | undefined;
   isViewVisible(key: WindowKey): boolean;
+  /** The user has hidden, and the server may not know it yet: then it mustn't hear where they are. */
+  isHiding(): boolean;
   /** The user lets others see them on that page. */
   pageAllowed(url: string): boolean;
   push(): void;
@@ -41,7 +43,7 @@ export function createPresence(parts: PresenceParts): Presence {
   const visibleViews = () => [...views.all()].filter(([, { chats }]) => !chats || parts.pageAllowed(chats.page.url));
 
   /** Others see presence with the account's name. Beside a guest's words on a page, it would tell who they are. */
-  const isSeen = () => !config.paused && config.chatIdentity !== 'guest';
+  const isSeen = () => !config.paused && config.chatIdentity !== 'guest' && !parts.isHiding();
   const isSeenInChats = () => isSeen() && !config.chatDisabled;
   const isSeenInLayers = () => isSeen() && !config.anonymous;
 
