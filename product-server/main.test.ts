@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -52,4 +52,15 @@ test('killed at any moment, the server has kept every message that it answered f
     answered.splice(0, answered.length - 240);
   }
   assert.ok(answered.length > 0);
+});
+
+test('a wrong word on the command line ends the start with one plain line', (t) => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'words-'));
+  t.after(() => rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 }));
+  for (const words of ['--role --shell', '--role=Mira=king', '--reset-factor=Nobody']) {
+    const start = ['product-server/main.ts', '--data', dataDir, ...words.split(' ')];
+    const { status, stderr } = spawnSync(process.execPath, start, { encoding: 'utf8' });
+    assert.equal(status, 1, words);
+    assert.match(stderr, /^[^\n]+\n$/, words);
+  }
 });

@@ -5,7 +5,6 @@
 // `hosts.json` in its folder tells apps on this machine how to find it (`TIVORA_HOSTS`).
 import { enableCompileCache } from 'node:module';
 import { join } from 'node:path';
-import { parseArgs } from 'node:util';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 
@@ -15,18 +14,17 @@ process.env.NODE_COMPILE_CACHE ??= join(import.meta.dirname, '../.cache/compiled
 enableCompileCache(process.env.NODE_COMPILE_CACHE);
 const { writeFileSafely } = await import('../platform/files/safe-write.ts');
 const { restoreAs } = await import('./backup/restore.ts');
+const { readCommandLine, SERVER_OPTIONS } = await import('./command-line.ts');
 const { printMail } = await import('./mail.ts');
 const { startProductServer } = await import('./server.ts');
 const { endWithout } = await import('./storage.ts');
 
-const { values } = parseArgs({
+const { values } = readCommandLine({
   options: {
     data: { type: 'string' },
     port: { type: 'string' },
-    role: { type: 'string', multiple: true },
-    'reset-factor': { type: 'string', multiple: true },
     restore: { type: 'string' },
-    shell: { type: 'boolean', default: false },
+    ...SERVER_OPTIONS,
   },
 });
 if (!values.data) {

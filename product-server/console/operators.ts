@@ -39,6 +39,7 @@ import type { Exchange, Trait, Traits } from '../../app/shared/action-traits.ts'
 import type { ServerTime } from '../../app/shared/console/shell-actions.ts';
 import { type Answers, type Caller, check, forbidden, SIGNED_OUT } from '../actions.ts';
 import { type LogEntry, type LogOutcome, type LogTarget, type OperatorLog, openLog } from '../change-log.ts';
+import { WrongWord } from '../command-line.ts';
 import { type Ground, type Member, ReadyJson, Refused, type Request } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
@@ -217,7 +218,7 @@ export function openOperators(
     mustHaveFactor: roles.isGiven,
     resetFactor(username) {
       const account = accounts.named(username);
-      if (!account) throw new Error(`Whose second factor? There is no account called ${username}`);
+      if (!account) throw new WrongWord(`Whose second factor? There is no account called ${username}`);
       factor.remove(account.id);
       unlocked.lockAll(account.id);
       // The authenticator app was on the same phone, and without it nobody comes as far as the console.

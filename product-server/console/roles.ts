@@ -3,6 +3,7 @@
 
 import { isDeepStrictEqual } from 'node:util';
 import { ROLES, type Role } from '../../app/shared/console/roles.ts';
+import { WrongWord } from '../command-line.ts';
 import type { Ground } from '../endpoint.ts';
 import { inTransaction, migrate } from '../migrations.ts';
 import { openGivenRights } from './access/given.ts';
@@ -51,7 +52,7 @@ const GIVEN: readonly string[] = ROLES.filter((role) => role !== 'user');
 function rolesIn(given: readonly string[]): Readonly<Record<string, string>> {
   const roles = given.map((text) => {
     const [name = '', role = ''] = text.split('=');
-    if (!name || !GIVEN.includes(role)) throw new Error(`Which role? NAME=moderator, admin or owner, not ${text}`);
+    if (!name || !GIVEN.includes(role)) throw new WrongWord(`Which role? NAME=moderator, admin or owner, not ${text}`);
     return [name.toLowerCase(), role];
   });
   return Object.fromEntries(roles);
