@@ -24,6 +24,11 @@ async function giveUp(title: string, text: string, detail = ''): Promise<never> 
   process.exit(1);
 }
 
+function tellIfUnseen(): void {
+  const isWanted = options.args.includes('--headless');
+  if (options.headless && !isWanted) console.log('No screen here: Tivora runs without windows.');
+}
+
 /** Starts the browser first: it takes longer to come up than the whole app to be read. */
 function launchEarly(dataDir: string, { headless, hidden, debuggingPort }: StartOptions): Browser | undefined {
   try {
@@ -50,6 +55,7 @@ const profile = await chooseProfile(desktop, options);
 if (onlyEnds && profile.kind !== 'profile') process.exit(0);
 if (profile.kind === 'failed') await giveUp(t('Tivora · Profilübernahme'), t.any(profile.reason));
 else if (profile.kind === 'repair') {
+  tellIfUnseen();
   const { repairProfile } = await import('./startup/repair-profile.ts');
   await repairProfile({ system: desktop, options, systemLanguage, t, reason: profile.reason }).catch((error) => {
     console.error(error);
@@ -74,7 +80,12 @@ else if (profile.kind === 'repair') {
       if (onlyEnds) process.exit(0);
       await recover({ showBox, t, args: options.args, relaunch, exit: (code) => process.exit(code) });
     });
-  if (!isFirstInstance || onlyEnds) process.exit(0);
+  if (onlyEnds) process.exit(0);
+  if (!isFirstInstance) {
+    console.log(t('Tivora läuft schon.'));
+    process.exit(0);
+  }
+  tellIfUnseen();
   const onSecondStart = (react: typeof receive) => {
     receive = react;
     early.splice(0).forEach(react);

@@ -45,7 +45,6 @@ export function startOptions(given: readonly string[], environment: NodeJS.Proce
     return text && text.length <= digits && /^\d+$/.test(text) ? Number(text) : undefined;
   };
   const headless = args.includes('--headless');
-  if (!headless && !hasScreen(environment)) console.log('No screen here: Tivora runs without windows.');
   return {
     args,
     links: linksIn(args),
