@@ -1,10 +1,12 @@
 // Backups of the running server, as operators ask for them.
 import assert from 'node:assert/strict';
+import { exec } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { readdirSync, statSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { type TestContext, test } from 'node:test';
+import { promisify } from 'node:util';
 import { MAKER_HOST } from '../../app/shared/build-settings.ts';
 import type { StorageActions, SystemBackupJob } from '../../app/shared/console/storage-actions.ts';
 import { createFetch } from '../../platform/network/client.ts';
@@ -24,7 +26,7 @@ type Report = StorageActions['admin-storage']['out'] & { readonly status: number
 type Preparation = StorageActions['admin-storage-recovery']['out'];
 
 async function open(t: TestContext, options: Partial<Parameters<typeof startProductServer>[0]> = {}) {
-  const dataDir = temporary();
+  const dataDir = join(temporary(), "Mira's server");
   const server = await startProductServer({ dataDir, roles: ['Mira=owner'], ...options });
   t.after(server.close);
   const mira = await layAccount(server, 'Mira');
@@ -64,8 +66,12 @@ test('a backup that is made while a hundred people write, upload and delete has 
   isOver = true;
   await Promise.all(people);
 
-  const target = join(temporary(), 'restored');
-  assert.deepEqual(restore(join(dataDir, 'backups'), id, target), []);
+  const { verification, steps, downloadPath }: Preparation = await ask('admin-storage-recovery', { id });
+  assert.deepEqual([verification.state, downloadPath], ['verified', undefined]);
+  // The command is run as it is printed.
+  const [command = ''] = steps.join('\n').match(/npx .*/) ?? [];
+  await promisify(exec)(command);
+  const target = `${dataDir}-restored`;
   // The backup holds no key, no certificate, and none of the mails, which have codes.
   assert.deepEqual(readdirSync(target).toSorted(), ['files', 'restored.json', 'server.sqlite', 'signed-out']);
   const copy = new DatabaseSync(join(target, 'server.sqlite'));
@@ -80,9 +86,6 @@ test('a backup that is made while a hundred people write, upload and delete has 
 
   const { backups, systemBackup } = await read();
   assert.deepEqual([systemBackup?.jobs.length, backups.database.map((entry) => entry.id)], [1, [id]]);
-  const { verification, steps, downloadPath }: Preparation = await ask('admin-storage-recovery', { id });
-  assert.deepEqual([verification.state, downloadPath], ['verified', undefined]);
-  assert.ok(steps.some((step) => step.includes(`--restore "${id}=`)));
 });
 
 test('backups rest outside their hours, go on in them, and begin by themselves when they are due', async (t) => {

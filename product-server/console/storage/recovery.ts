@@ -13,11 +13,19 @@ const MARGIN = 1500;
 
 const PRIVATE = 'Diese Sicherung enthält private Unterhaltungen. Sie verlässt den Server nicht über den Control Room.';
 
-const stepsOf = (folder: string, { id }: WholeBackup): string[] => [
+/** Whatever is in it, a shell takes it as one word. */
+const quoted = (word: string) =>
+  process.platform === 'win32' ? `"${word}"` : `'${word.replaceAll("'", String.raw`'\''`)}'`;
+
+/** The new folder stands beside the server's own: within a checkout, the private data might go into its history. */
+const restoring = (folder: string, { id }: WholeBackup) =>
+  `npx node product-server/main.ts --data ${quoted(folder)} --restore ${quoted(`${id}=${folder}-restored`)}`;
+
+const stepsOf = (folder: string, backup: WholeBackup): string[] => [
   'Läuft der alte Server noch, zuerst unter „Buchhaltung & Belege“ die Buchungsdaten exportieren und die Kündigungen notieren, die seit dieser Sicherung eingegangen sind: Der neue Server weiß von beidem nichts.',
   'Den jetzigen Ordner des Servers aufheben, auch wenn er beschädigt ist: In ihm liegen alle Sicherungen und die Schlüssel.',
-  `Die Sicherung in einen leeren Ordner holen. Der Befehl prüft jeden Block und endet; der laufende Server merkt nichts davon: npx node product-server/main.ts --data "${resolve(folder)}" --restore "${id}=NEUER-ORDNER"`,
-  'Aus dem alten Ordner „secret.key“ und „network.key“ in den neuen kopieren: Sie sind in keiner Sicherung. Ohne „secret.key“ sind Zugänge zu anderen Diensten neu einzutragen, und wer den Control Room mit einem Authenticator öffnet, richtet ihn neu ein; der Start mit --reset-factor NAME lässt dafür hinein und schaltet auch den für die Anmeldung am Konto aus.',
+  `Die Sicherung in einen neuen Ordner neben dem jetzigen holen. Der Befehl prüft jeden Block und endet; der laufende Server merkt nichts davon: ${restoring(resolve(folder), backup)}`,
+  'Aus dem alten Ordner „network.key“ und, falls vorhanden, „secret.key“ in den neuen kopieren: Sie sind in keiner Sicherung. Ohne „secret.key“ sind Zugänge zu anderen Diensten neu einzutragen, und wer den Control Room mit einem Authenticator öffnet, richtet ihn neu ein; der Start mit --reset-factor NAME lässt dafür hinein und schaltet auch den für die Anmeldung am Konto aus.',
   'Den Server anhalten, den alten Ordner umbenennen, den neuen an seine Stelle setzen und wie immer starten.',
   'Wer seit dieser Sicherung sein Konto oder etwas anderes gelöscht hat, wäre danach wieder da. Diese Fälle vorher notieren und noch einmal löschen. Auch Passwörter und Anmeldungen sind dann wie damals.',
   'Monate, die seit dieser Sicherung begonnen haben, bucht der neue Server nicht noch einmal ab, und seine Belege haben eine eigene Nummernreihe. Nicht wissen kann er, welche Mitgliedschaften seitdem bestellt, gekündigt oder erstattet wurden: Neu bestellte fehlen, ihre Zahlung ist beim Anbieter zu erstatten. Gekündigte und erstattete verlängern sich wieder und sind noch einmal zu beenden. Wer seitdem nach einer Sperre wieder Zugang bekam, ist wieder gesperrt. Ruhende Mitgliedschaften, die im ersten Monat nach dem Start weitergehen, werden erst einen Monat später wieder abgebucht: Der alte Server kann es schon getan haben.',
