@@ -13,6 +13,8 @@ import type { Account } from './accounts.ts';
 import { stepOf } from './authenticator.ts';
 import { isPassword } from './passwords.ts';
 
+/** Apps know by these words that a saved login doesn't fit any more. */
+export const WRONG_LOGIN = 'E-Mail-Adresse oder Passwort stimmt nicht.' satisfies Text;
 const WRONG = 10;
 const WRONG_FROM_ALL = 300;
 /** Wrong passwords at any accounts from one network: a single guess at each of thousands would find somebody's. */
@@ -75,8 +77,7 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
     });
 
   const proofs: Proofs = {
-    signIn: (email, password, network, typed = email) =>
-      check(typed, network, email, [password], 'E-Mail-Adresse oder Passwort stimmt nicht.'),
+    signIn: (email, password, network, typed = email) => check(typed, network, email, [password], WRONG_LOGIN),
     own: ({ id, email = '' }, ...passwords) => check(id, id, email, passwords, 'Das aktuelle Passwort stimmt nicht.'),
     authenticator({ id, authenticator, authenticatorStep }, code) {
       if (wrongCodes.isReached(id)) throw new Refused('Zu viele Versuche. Bitte warte eine Viertelstunde.', 429);
