@@ -11,7 +11,9 @@ function open() {
   /** The messages of an older server, which doesn't tell what request brought them. */
   const unnamed: Words[] = [];
   let lastId = '';
-  const line = { now: 0, answer: (_taken: boolean) => {} };
+  const line = { now: 0 };
+  /** What was sent and waits for its answer: the first gets it first. */
+  const unanswered: ((taken: boolean) => void)[] = [];
   const words = createUnsentWords(
     {
       drafts: {
@@ -24,7 +26,7 @@ function open() {
       send({ id, text }) {
         sent.push(text);
         lastId = id;
-        return new Promise<boolean>((done) => (line.answer = done));
+        return new Promise<boolean>((done) => unanswered.push(done));
       },
       standing: () => ({ ids: standing, unnamed }),
       changed() {},
@@ -43,7 +45,7 @@ function open() {
     },
     submit: () => words.submit('room'),
     async reply(taken: boolean) {
-      line.answer(taken);
+      unanswered.shift()?.(taken);
       await settled();
     },
     /** Puts what was sent last into the chat. */
@@ -62,6 +64,7 @@ test('words that come back part no other ones, and go out again as they were', a
   submit();
   assert.deepEqual(sent, ['Passen die?', 'Passen die?', 'Ich habe 41']);
   await reply(true);
+  await reply(true);
 
   // Anyone who hasn't begun to write yet begins a line of their own.
   write('Und in Blau?');
@@ -74,6 +77,22 @@ test('words that come back part no other ones, and go out again as they were', a
   submit();
   await settled();
   assert.equal(sent.at(-1), 'Und in Rot?');
+});
+
+test('refused one after another, messages stand and go out as they were written, also while somebody writes on', async () => {
+  const { sent, text, write, submit, reply } = open();
+  const lines = ['Passen die?', 'In 41?', 'Und in Blau?'];
+  for (const line of lines) {
+    write(line);
+    submit();
+  }
+  for (const letter of 'Hi!') {
+    await reply(false);
+    write(letter);
+  }
+  assert.equal(text(), [...lines, 'Hi!'].join('\n'));
+  submit();
+  assert.deepEqual(sent, [...lines, ...lines, 'Hi!']);
 });
 
 test('what was sent is to be seen at once, and stands there once', async () => {
