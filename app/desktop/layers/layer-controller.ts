@@ -34,8 +34,8 @@ export interface LayerControllerParts
   /** Closes whatever shows that window's layer. */
   closeWindow(key: WindowKey): void;
   readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
-  /** Brings a target to where it belongs. `turn` tells when somebody wished for it. */
-  route(target: LayerTarget, turn?: number): void;
+  /** Brings a target to where it belongs. `turn` tells when somebody wished for it, and `link` how. */
+  route(target: LayerTarget, turn?: number, link?: string): void;
   save(): void;
   push(): void;
 }
@@ -136,9 +136,9 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
     ...parts,
     request,
     owner: () => signInOf(config),
-    route(target, turn) {
+    route(target, ...wish) {
       pending = target;
-      parts.route(target, turn);
+      parts.route(target, ...wish);
       push();
     },
   });

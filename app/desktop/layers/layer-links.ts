@@ -16,8 +16,8 @@ export interface LayerLinkParts {
   /** Who is signed in, and where. */
   owner(): string;
   readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
-  /** Brings a target to where it belongs. `turn` tells when somebody wished for it. */
-  route(target: LayerTarget, turn?: number): void;
+  /** Brings a target to where it belongs. `turn` tells when somebody wished for it, and `link` how. */
+  route(target: LayerTarget, turn?: number, link?: string): void;
 }
 
 export interface LayerLinks {
@@ -57,7 +57,7 @@ export function createLayerLinks(parts: LayerLinkParts): LayerLinks {
           const found = await resolve(target);
           // The target would open among the pages of whoever is signed in now.
           if (parts.owner() !== owner) throw new UserError('Die Anmeldung wurde geändert. Bitte erneut öffnen.');
-          parts.route(found, turn);
+          parts.route(found, turn, String(link));
           return { ok: true as const, ...(parts.turns.hasWritten(turn) ? { behind: true as const } : {}) };
         }),
       ),
@@ -80,7 +80,7 @@ export function createLayerLinks(parts: LayerLinkParts): LayerLinks {
       if (!target) return false;
       const turn = parts.turns.take();
       resolve(target)
-        .then((found) => parts.route(found, turn))
+        .then((found) => parts.route(found, turn, link))
         .catch((error: unknown) => {
           const message = (error instanceof UserError && error.message) || GONE;
           parts.route({ type: 'share-error', message });

@@ -23,6 +23,7 @@ import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { LayerWindows } from '../layers/layer-windows.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, Refusal, unchecked } from '../windows/handlers.ts';
+import { unawaited } from '../windows/unawaited.ts';
 import { canDetach } from './pane-drag.ts';
 import type { Surfaces } from './surfaces.ts';
 import type { WindowDocking } from './window-docking.ts';
@@ -222,7 +223,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     else {
       parts.showInbox();
       // In a window of its own, the conversation may have stood there before, at an old page.
-      parts.windows.get('inbox')?.send('layer-target', { type: 'messages', id, item: message });
+      if (workspace.detached.inbox) unawaited(parts.windows.lead('inbox', { type: 'messages', id, item: message }));
     }
     parts.push();
   }

@@ -36,7 +36,12 @@ export async function openLayerPage(page: PlaceRecord | undefined, turn = false)
   return opened;
 }
 
-/** Tells that a shared link led nowhere. All other targets are opened elsewhere. */
+/** Tells that a shared link led nowhere, or not yet. All other targets are opened elsewhere. */
 export function sayShareError(target: unknown): void {
-  if (isRecord(target) && target.type === 'share-error') toast(tAny(String(target.message)), { tone: 'bad' });
+  if (!isRecord(target)) return;
+  const { type, message, link } = target;
+  if (type === 'share-error') toast(tAny(String(message)), { tone: 'bad' });
+  const open = () => requestOrTell('open-link', String(link));
+  if (type === 'late-link')
+    toast(t('Dein Link wartet, weil du gerade schreibst.'), { action: { label: t('Öffnen'), run: open } });
 }
