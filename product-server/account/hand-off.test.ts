@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
+import { APP_SIGNED_IN } from '../../app/shared/account/hand-off-actions.ts';
 import { OFFICIAL_CHAT } from '../../app/shared/build-settings.ts';
 import { createFetch, jsonOf } from '../../platform/network/client.ts';
 import { layAccount } from '../../tests/accounts.ts';
@@ -50,17 +52,24 @@ test('a ticket signs in one page, once, and only by a cookie', async (t) => {
   assert.equal((await ask('web-handoff', { ticket: second, verifier }, page)).status, 410);
 });
 
-test('the page learns whether the app that it signs in still waits', async () => {
+test('the page learns whether the app that it signs in still waits, and why a request is over', async () => {
   const server = openAlone<'desktop-request' | 'desktop-poll' | 'desktop-approve'>(openAccount);
   const { id } = await layAccount(server, 'Mira');
   const { token } = server.accounts.signIn(id);
   const verifier = 'a'.repeat(64);
   const { requestId } = await server.ask('desktop-request', { challenge: hashOf(verifier) });
-  const isAwaited = async () => (await server.ask('desktop-approve', { requestId }, token)).awaited;
+  const approve = (as = token) => server.ask('desktop-approve', { requestId }, as);
+  const isAwaited = async () => (await approve()).awaited;
   server.pass(60_000);
   assert.equal((await server.ask('desktop-poll', { requestId, verifier })).pending, true);
   server.pass(5000);
   assert.equal(await isAwaited(), true);
   server.pass(60_000);
   assert.equal(await isAwaited(), false);
+  const jonas = server.accounts.signIn((await layAccount(server, 'Jonas')).id);
+  assert.match(String((await approve(jonas.token)).error), /anderes Konto/);
+  await server.ask('desktop-poll', { requestId, verifier });
+  assert.deepEqual(await approve(), { status: 410, error: APP_SIGNED_IN });
+  server.pass(HAND_OFF_EXPIRES * 1000);
+  assert.match(String((await approve()).error), /abgelaufen/);
 });

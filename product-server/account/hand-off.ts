@@ -4,7 +4,7 @@ import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { object, string } from 'valibot';
 import type { SignedIn } from '../../app/shared/account/account-actions.ts';
 import { HAND_OFF_EXPIRES, HAND_OFF_POLL_TIMEOUT } from '../../app/shared/account/account-limits.ts';
-import type { HandOffActions } from '../../app/shared/account/hand-off-actions.ts';
+import { APP_SIGNED_IN, type HandOffActions } from '../../app/shared/account/hand-off-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { createExpiringMap } from '../expiring-map.ts';
 import { hashOf } from '../hash.ts';
@@ -60,9 +60,18 @@ export function handOffAnswers({
       takes: object({ requestId }),
       run({ requestId }, { member }) {
         const request = requests.get(requestId);
+        if (!request)
+          throw new Refused(
+            'Die Anfrage der Tivora-App ist abgelaufen. Melde dich in der App mit diesem Konto an.',
+            410,
+          );
         // The first approval counts: nobody puts another account in its place.
-        if (!request || request.signedIn || (request.approvedBy && request.approvedBy.id !== member.id))
-          throw signInExpired();
+        if (request.approvedBy && request.approvedBy.id !== member.id)
+          throw new Refused(
+            'In der Tivora-App wurde schon ein anderes Konto angemeldet. Zum Wechseln melde dich dort ab.',
+            410,
+          );
+        if (request.signedIn) throw new Refused(APP_SIGNED_IN, 410);
         request.approvedBy = accounts.find(member.id);
         return { awaited: clock.steady() - request.heard < IDLE_TIMEOUT };
       },

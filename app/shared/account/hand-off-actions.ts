@@ -9,8 +9,12 @@
 //   page ──challenge──▶ extension ──▶ app ──web-handoff-create──▶ server       the ticket comes back the same way
 //   page ──web-handoff──▶ server                                    with ticket and verifier: it is signed in
 import type { Traits } from '../action-traits.ts';
+import type { Text } from '../texts/sources.ts';
 import type { SignedIn } from './account-actions.ts';
 import type { HAND_OFF_EXPIRES } from './account-limits.ts';
+
+/** Refuses an account that the app has got by this request already. The page recognises this text. */
+export const APP_SIGNED_IN = 'Die Tivora-App ist angemeldet. Du kannst diese Seite schließen.' satisfies Text;
 
 export interface HandOffActions {
   'desktop-request': {

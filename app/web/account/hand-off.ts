@@ -3,9 +3,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText } from '../../page/kit/failure.ts';
 import { type Status, statusLine } from '../../page/kit/status.ts';
-import { t } from '../../page/texts.ts';
+import { t, tAny } from '../../page/texts.ts';
 import { isRequestId } from '../../shared/account/account-limits.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
+import { APP_SIGNED_IN } from '../../shared/account/hand-off-actions.ts';
+import type { Text } from '../../shared/texts/sources.ts';
 import { isUnanswered, type UserError } from '../../shared/user-error.ts';
 import { type Ask, ask } from './ask.ts';
 
@@ -22,7 +24,11 @@ export interface HandOff {
 const POLL_INTERVAL = 1000;
 /** How many answers may be lost in a row. */
 const MOST_LOST = 10;
-/** The server's answer about a request that is over. Anyone who registers first may take longer than an app waits. */
+const SILENT = 'Die Tivora-App antwortet nicht. Öffne sie und melde dich dort an.' satisfies Text;
+/**
+ * The server's answer about a request that is over, with the reason: anyone who registers first may take longer than an
+ * app waits.
+ */
 const OVER = 410;
 /**
  * The server's answer once this page's sign-in has ended: where an account may have only so many, the app's took its
@@ -69,18 +75,18 @@ export function handOffIn(
     status = { text: t('Bitte warten …') };
     redraw();
     try {
-      const awaited = await askHere('desktop-approve', { requestId: requestId as string }).then(
-        (reply) => reply.awaited,
-        (error: UserError) => error.status !== OVER && Promise.reject(error),
+      let problem = await askHere('desktop-approve', { requestId: requestId as string }).then(
+        ({ awaited }) => (awaited ? '' : SILENT),
+        (error: UserError) => (error.status === OVER ? error.message : Promise.reject(error)),
       );
+      // Pressed again after a lost answer, or in another tab.
+      if (problem === APP_SIGNED_IN) problem = '';
       state = 'done';
       // Loaded anew, the page has no app to sign in any more.
       address.searchParams.delete('desktop');
       history.replaceState(null, '', address);
-      const signedIn = awaited && (!(await stays()) || (await hasCome()));
-      status = signedIn
-        ? { text: t('Die Tivora-App ist angemeldet. Du kannst diese Seite schließen.') }
-        : { text: t('Die Tivora-App antwortet nicht. Öffne sie und melde dich dort an.'), tone: 'bad' };
+      if (!problem && (await stays()) && !(await hasCome())) problem = SILENT;
+      status = problem ? { text: tAny(problem), tone: 'bad' } : { text: t(APP_SIGNED_IN) };
     } catch (error) {
       state = 'open';
       status = { text: failureText(error), tone: 'bad' };

@@ -288,7 +288,9 @@ test('after a sign-in in another tab, nobody is told for ever to try again', asy
   await other.waitForSelector('#account-management');
   await connecting.evaluate(() => document.getElementById('account-connect-app')?.click());
   await connecting.locator('#account-connect-app', { hasText: 'Nele' }).click();
-  await connecting.locator('#account-connect .status', { hasText: 'Die Tivora-App antwortet nicht.' }).waitFor();
+  await connecting
+    .locator('#account-connect .status', { hasText: 'Die Anfrage der Tivora-App ist abgelaufen.' })
+    .waitFor();
   await page.context().close();
 });
 
@@ -298,7 +300,7 @@ test('somebody who signs in for an app that no longer waits stays signed in, and
   await page.goto(`${PAGE}?mode=passkey&desktop=${'a'.repeat(48)}`);
   await signIn(page, { email, password });
   // The page says what to do next, and has no button that could only fail again.
-  await page.locator('#account-connect .status', { hasText: 'Öffne sie und melde dich dort an.' }).waitFor();
+  await page.locator('#account-connect .status', { hasText: 'Melde dich in der App mit diesem Konto an.' }).waitFor();
   assert.equal(await page.locator('#account-connect-app').count(), 0);
   await page.reload();
   await page.locator('#account-identity', { hasText: 'Lea' }).waitFor();
