@@ -3,7 +3,7 @@
 
 import { fieldsOf } from '../shared/is-record.ts';
 import type { Text } from '../shared/texts/sources.ts';
-import { NO_ANSWER, UserError } from '../shared/user-error.ts';
+import { NO_ANSWER, refusalIn, UserError } from '../shared/user-error.ts';
 
 const TIMEOUT = 15_000;
 
@@ -65,7 +65,7 @@ export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: F
     // A refusal, too, may bring the token that the next attempt needs.
     if (typeof reply.csrf === 'string') csrfToken = reply.csrf;
     if (response.ok && reply.ok === true) return reply;
-    const reason = typeof reply.error === 'string' ? reply.error : '';
-    throw UserError.of(reason || (otherwise ?? 'Bitte erneut versuchen.'), { status: response.status });
+    const reason = refusalIn(reply.error) ?? otherwise ?? 'Bitte erneut versuchen.';
+    throw UserError.of(reason, { status: response.status });
   };
 }

@@ -30,6 +30,7 @@ test('a reply counts only when it is sound, and a refusal brings its text and st
     ['me', 200, { ok: true }],
     ['me', 200, { ok: false }, 'Anmeldung fehlgeschlagen.', 200],
     ['me', 403, { ok: false, error: 'x'.repeat(500) }, 'x'.repeat(300), 403],
+    ['me', 403, { ok: false, error: '' }, 'Anmeldung fehlgeschlagen.', 403],
     ['me', 500, '<h1>Error</h1>', 'Dieser Server unterstützt noch keine Konten.'],
     ['me', 502, '<h1>Bad gateway</h1>', 'Dieser Server unterstützt noch keine Konten.', NO_ANSWER],
     ['me', 302, { ok: true }, 'Server nicht erreichbar.', NO_ANSWER],

@@ -7,6 +7,7 @@ import { isLayerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type ChatTransport, isOpen } from './chat-transport.ts';
 import { DesktopTransport } from './desktop-transport.ts';
+import { errorIn } from './server-messages.ts';
 
 const TIMEOUT = 8000;
 
@@ -40,7 +41,7 @@ function overSocket(
       const answer = recordIn(String(data));
       if (answer?.type !== 'participants' || answer.requestId !== requestId) return;
       end(() => {
-        if (typeof answer.error === 'string') reject(UserError.of(answer.error));
+        if (typeof answer.error === 'string') reject(UserError.of(errorIn(answer.error)));
         else resolve(answer as unknown as ParticipantList);
       });
     };

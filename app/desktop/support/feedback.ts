@@ -11,7 +11,7 @@ import { HEAD_BYTES, mediaTypeOf } from '../../shared/layers/media-type.ts';
 import { MOST_PIXELS } from '../../shared/layers/picture-limits.ts';
 import { isSendable, SCREENSHOT_BYTES, SCREENSHOT_SIDE, type SendableFeedback } from '../../shared/support/feedback.ts';
 import { diagnostics } from '../../shared/support/feedback-diagnostics.ts';
-import { UserError } from '../../shared/user-error.ts';
+import { refusalIn, UserError } from '../../shared/user-error.ts';
 import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
 
 const PICTURES = ['png', 'jpg', 'jpeg', 'webp'];
@@ -152,8 +152,7 @@ function ticketIn(reply: HttpReply): string {
   const said = jsonOf(reply);
   if (!isRecord(said)) throw new UserError(UNREACHABLE);
   if (!succeeded(reply) || said.ok !== true) {
-    const reason = typeof said.error === 'string' && said.error;
-    throw UserError.of(reason || 'Das Feedback konnte nicht gesendet werden.');
+    throw UserError.of(refusalIn(said.error) ?? 'Das Feedback konnte nicht gesendet werden.');
   }
   const { ticket } = said;
   if (typeof ticket === 'string' && /^[0-9a-f]{24}$/.test(ticket)) return ticket;

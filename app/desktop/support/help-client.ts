@@ -6,7 +6,7 @@ import { MAKER_BARE_HOST, MAKER_HOST, PRODUCT_HOST } from '../../shared/build-se
 import { isRecord, recordIn } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { HELP_ACTIONS, HELP_COOKIE, type HelpAction, LONGEST_RECORDING } from '../../shared/support/help.ts';
-import { UserError } from '../../shared/user-error.ts';
+import { refusalIn, UserError } from '../../shared/user-error.ts';
 import type { AccountSession } from '../settings/account-session.ts';
 
 const HOSTS: readonly string[] = [PRODUCT_HOST, MAKER_HOST, MAKER_BARE_HOST];
@@ -81,7 +81,7 @@ export function createHelpClient(fetch: Fetch): AskHelp {
       learn({ csrf: replyBody.csrf });
     }
     if (!succeeded(reply) || replyBody.ok !== true) {
-      throw UserError.of(typeof replyBody.error === 'string' && replyBody.error ? replyBody.error : UNREACHABLE);
+      throw UserError.of(refusalIn(replyBody.error) ?? UNREACHABLE);
     }
     return { ...replyBody, ok: true as const, documentationBase: new URL('./', endpoint).href };
   }
