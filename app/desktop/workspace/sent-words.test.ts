@@ -126,6 +126,25 @@ test('a comment whose answer was lost with its window is the same one when its w
   assert.deepEqual([asked[0], asked.at(-1)], ['e', 'f'].map(request));
 });
 
+test('words that leave their window before it has heard of a refusal don’t overtake the refused ones', async () => {
+  const { vault } = openVault();
+  const replies: object[] = [{ ok: false, error: 'Bitte kurz warten.' }];
+  const { follow } = createSentWords(
+    vault,
+    () => 'mira',
+    () => {},
+  );
+  const call = follow(async () => replies.pop() ?? { ok: true });
+  const sent = ['a', 'b'].map((letter) => ({ id: letter.repeat(32), text: letter, files: [] }));
+  const send = (which: number) => {
+    const { id = '' } = sent[which] ?? {};
+    return call('send-message', { text: id, draft: { key: 'chat:1', id, value: { text: '', sent } } }, 'main');
+  };
+  const refused = await send(0);
+  assert.deepEqual([refused, await send(1)], [{ ok: false, error: 'Bitte kurz warten.' }, refused]);
+  assert.deepEqual([await send(0), await send(1)], [{ ok: true }, { ok: true }]);
+});
+
 test('what was sent just before its window went is in the chat, once, and in no draft', async (t) => {
   const server = await openServer(t);
   const mira = await openApp(t, { server, name: 'Mira' });

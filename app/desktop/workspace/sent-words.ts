@@ -49,7 +49,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
   let deliveredIds: readonly string[] = [];
   /** The beginnings of drafts whose texts are published. */
   let publishedDrafts: readonly string[] = [];
-  /** The answer to what was sent last, by draft. */
+  /** The answer to what was sent last, by draft, unless that has gone. */
   const lastReplies = new Map<string, Promise<unknown>>();
   /** The profile whose drafts stand below: those of which something was sent. */
   let sentOf = '';
@@ -122,8 +122,12 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     if (value !== undefined) quietly(() => keep(owner, key, value));
     const answer = (async () => {
       const before = await lastReplies.get(draftOfOwner);
-      // Refused words must not arrive after the next ones. And nobody's go out in the name of another.
-      if (before !== undefined && !isAccepted(before)) return before;
+      // Refused words must not arrive after the next ones, which may have left their window before it heard of that.
+      const { sent } = wordsIn(value);
+      const place = sent.findIndex((words) => words.id === id);
+      if (sent.some((words, index) => index < place && fateOf(words.id) === undefined))
+        return before === undefined || isAccepted(before) ? { ok: false } : before;
+      // And nobody's go out in the name of another.
       return profile() === owner ? run() : ({ ok: false } satisfies Failure);
     })();
     const reply = answer.then(
@@ -135,8 +139,10 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     push();
     void reply.then((said) => {
       underWay.delete(id);
-      if (lastReplies.get(draftOfOwner) === reply) lastReplies.delete(draftOfOwner);
-      if (isAccepted(said)) forget(owner, key, [id]);
+      if (isAccepted(said)) {
+        if (lastReplies.get(draftOfOwner) === reply) lastReplies.delete(draftOfOwner);
+        forget(owner, key, [id]);
+      }
       push();
     });
     return answer;

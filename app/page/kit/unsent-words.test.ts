@@ -93,6 +93,15 @@ test('refused one after another, messages stand and go out as they were written,
   assert.equal(text(), [...lines, 'Hi!'].join('\n'));
   submit();
   assert.deepEqual(sent, [...lines, ...lines, 'Hi!']);
+
+  // Whoever presses again while some are still to come back finds them in that order, too.
+  await reply(false);
+  submit();
+  for (let answers = 0; answers < 4; answers++) {
+    await reply(false);
+    write('!');
+  }
+  assert.equal(text(), [...lines, 'Hi!', '!!!!'].join('\n'));
 });
 
 test('what was sent is to be seen at once, and stands there once', async () => {
