@@ -49,7 +49,9 @@ test('the page that the app opens signs it in, and only whoever came first', asy
   const { profileKey: profile } = await app.state();
   await app.call('set-preference', { profile, key: LANGUAGE_PREFERENCE, value: 'fr' });
   assert.deepEqual(await app.call('browser-sign-in', { mode: 'email-settings' }), { ok: true });
-  assert.deepEqual(await app.call('open-share-service', `https://${MAKER_HOST}/konto.html`), { ok: true });
+  const follow = () => app.call('open-share-service', `https://${MAKER_HOST}/konto.html`);
+  // Whoever always clicks twice wants one tab.
+  assert.deepEqual(await Promise.all([follow(), follow()]), [{ ok: true }, { ok: true }]);
   assert.deepEqual(app.opened.slice(1), [
     'https://tivora.example/konto.html?mode=manage&lang=fr#account-email-settings',
     'https://www.ostrilo.example/konto.html?lang=fr',

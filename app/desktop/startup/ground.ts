@@ -4,6 +4,7 @@ import type { HostMapping } from '../../../platform/network/host-mapping.ts';
 import { createSockets, type OpenSocket } from '../../../platform/network/websocket.ts';
 import type { Browser } from '../../../platform/shell/launch.ts';
 import type { Shell, ShellOptions } from '../../../platform/shell/shell.ts';
+import { openOnce } from '../../../platform/system/open-once.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { LANGUAGE_PREFERENCE, resolveLanguage } from '../../shared/texts/language.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -124,12 +125,12 @@ export function layGround(startInput: StartInput, prepared: Prepared, environmen
     debuggingPort: options.debuggingPort,
   });
   shutdown.add('shell', usersBrowser.close);
-  const openAddress = (address: string) => {
+  const openAddress = openOnce((address) => {
     const url = addressIn(language(), address, config.serverUrl);
     return (usersBrowser.knows(url) ? usersBrowser.open(url) : system.openExternal(url)).catch((cause) => {
       throw new UserError('Der externe Browser konnte nicht geöffnet werden.', { cause });
     });
-  };
+  }, environment.clock);
 
   const quit = () => void shutdown.run().then(() => environment.exit(0));
 

@@ -1,6 +1,7 @@
 // Help for users who are stuck.
 import { join } from 'node:path';
 import { machine } from '../../../platform/system/machine.ts';
+import { openOnce } from '../../../platform/system/open-once.ts';
 import type { AppState } from '../../shared/app-state.ts';
 import { guideFile } from '../../shared/site-pages.ts';
 import { resolveLanguage } from '../../shared/texts/language.ts';
@@ -21,6 +22,7 @@ export interface Support {
 export function openSupport(app: App): Support {
   const { config, program, system } = app;
   const ask = createHelpClient(app.fetch);
+  const openGuide = openOnce(system.openPath);
   const feedback = installFeedback({
     config,
     fetch: app.fetch,
@@ -57,7 +59,7 @@ export function openSupport(app: App): Support {
         run: () =>
           answer(async () => {
             const language = resolveLanguage(app.language.preferred(), app.systemLanguage);
-            await system.openPath(join(program.guide, guideFile(language))).catch((cause) => {
+            await openGuide(join(program.guide, guideFile(language))).catch((cause) => {
               throw new UserError('Die Anleitung konnte nicht geöffnet werden.', { cause });
             });
             return { ok: true as const };
