@@ -39,9 +39,8 @@ const SELECTIONS: Readonly<Record<string, string>> = {
   '#quote-protected': 'quoteProtected',
   '#quote-open-failed': 'quoteOpenFailed',
 };
-/** Whoever has pressed one of these stays hidden: neither a double click's rest nor a space that is to scroll presses it. */
+/** Whoever has pressed one of these stays hidden: a space that is to scroll doesn't press it again. */
 const HIDING = '#eye, #share';
-const firstClickOnly = ignoreDoubleClicks(HIDING);
 /** A worker that doesn't answer must not keep the page empty. */
 const LONGEST_WAKE = 1500;
 
@@ -183,9 +182,9 @@ async function start(api: BrowserApi): Promise<void> {
 }
 
 followTheme();
-// Of the habits that all other pages start, only this one: the rest would bring the app's whole catalogue of texts.
+// Of the habits that all other pages start, only these: the rest would bring the app's whole catalogue of texts.
+ignoreDoubleClicks();
 keepFocus();
-document.addEventListener('click', firstClickOnly, firstClickOnly);
 for (const button of document.querySelectorAll(HIDING)) button.addEventListener('mousedown', keepCursor);
 i18n.onChange(localize);
 void i18n.ready.then(() => {

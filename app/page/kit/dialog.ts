@@ -7,7 +7,7 @@ import { html, nothing, type RootPart, render, type TemplateResult } from 'lit-h
 import { t } from '../texts.ts';
 import { leaveCursorAround } from './cursor.ts';
 import { icon } from './icon.ts';
-import { enterOnceIn, ignoreSecondClick, oneStepAtATime } from './ignore-double-click.ts';
+import { enterOnceIn, ignoreSecondClick } from './ignore-double-click.ts';
 import { wayBack } from './keep-focus.ts';
 import { giveTextCursorBack } from './text-cursor.ts';
 
@@ -78,7 +78,6 @@ export function openDialog({
   // What was typed and not sent is gone with the earlier opening.
   if (existing) render(nothing, element);
   const dropSecondEnter = enterOnceIn(element, signal);
-  oneStepAtATime(element, signal);
   const goBack = wayBack(element);
   let rootPart: RootPart | undefined;
   const end = (reason?: typeof DISMISSED) => {

@@ -92,6 +92,8 @@ test('a dialogue goes on by one step, however long its button is pressed', async
   const { page, close } = await openBarePage(`
     import { html } from 'lit-html';
     import { openDialog } from './app/page/kit/dialog.ts';
+    import { ignoreDoubleClicks } from './app/page/kit/ignore-double-click.ts';
+    ignoreDoubleClicks();
     const steps = ['Aufnehmen', 'Anhalten', 'Senden'];
     const next = () => { steps.shift(); dialog.redraw(); };
     const dialog = openDialog({

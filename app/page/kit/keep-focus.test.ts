@@ -68,7 +68,9 @@ test('the focus outlives what it stood on, and a button that rests', async (t) =
 
 test('a key that is held answers one row of a list, and not each that gets the focus after it', async (t) => {
   const { page, close } = await openBarePage(`
+    import { ignoreDoubleClicks } from './app/page/kit/ignore-double-click.ts';
     import { keepFocus } from './app/page/kit/keep-focus.ts';
+    ignoreDoubleClicks();
     keepFocus();
     document.body.innerHTML = '<ul><li><button>Jonas</button></li><li><button>Lea</button></li><li><button>Tomek</button></li></ul>';
     document.body.onclick = ({ target }) => target.closest('li').remove();`);

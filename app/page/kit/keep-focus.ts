@@ -1,7 +1,6 @@
 // What has the focus may vanish under it: a closed tab, a folded pane, a button that rests while it works.
 // Without this the focus would fall to the page, and the keyboard and the screen reader with it.
 import { cursorRests } from './cursor.ts';
-import { ignoreHeldEnter } from './ignore-double-click.ts';
 
 /** A button that rests longer than this has nothing more to do. */
 const TIMEOUT = 3000;
@@ -96,8 +95,6 @@ export function keepFocus(): void {
     // The focus went from a frame into the window around it.
     if (window.frameElement && !document.hasFocus()) return;
     const next = usable(target) ? target : firstIn(places.find(firstIn) ?? target);
-    // The key that took the element away may still be down: held, it would press one neighbour after the other.
-    ignoreHeldEnter();
     if (next instanceof HTMLElement) next.focus();
     // Some buttons show only while their row has the focus.
     if (next !== target && usable(target)) target.focus();

@@ -16,7 +16,6 @@ import { drawNews } from '../kit/blind-press.ts';
 import { cssValues } from '../kit/css-values.ts';
 import { holdForm } from '../kit/hold-form.ts';
 import { icon } from '../kit/icon.ts';
-import { ignoreDoubleClicks } from '../kit/ignore-double-click.ts';
 import { type Status, statusLine } from '../kit/status.ts';
 import { translateValidation } from '../kit/validation-messages.ts';
 import { t, tAny } from '../texts.ts';
@@ -37,8 +36,6 @@ export interface ManageOptions {
 }
 
 let views = 0;
-/** When somebody is taken from the list, the next one comes up under the pointer. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 const entryFacts = ({ name, kind, employees, color }: InstitutionFacts): InstitutionFacts => ({
   name,
@@ -211,7 +208,7 @@ export async function manageInstitutions(
     };
     return html`<button type="button" class="btn line wraps" @click=${act(() => openMembership({ organizationId: id }), false)}>${t('Unternehmenstarif, Rechnungen & Vertreterkontingent')}</button>
       <details class="fold-line"><summary>${icon('shut', 's')}${t('Stammdaten und weitere Vertreter verwalten')}</summary>
-        <ul class="members" @click=${firstClickOnly}>${repeat(
+        <ul class="members">${repeat(
           members,
           (member) => member.id,
           (member) => memberRow(id, member),

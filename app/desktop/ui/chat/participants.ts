@@ -4,7 +4,6 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { person } from '../../../page/kit/person.ts';
 import { sendingIn } from '../../../page/kit/sending.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
@@ -25,8 +24,6 @@ import { guestLink } from './guest-link.ts';
 import { shownName } from './guests.ts';
 
 const REFRESH = 10_000;
-/** Once somebody is asked to be friends, that button goes, and its neighbour comes under the pointer. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 /** The facts that stand below what somebody says about themselves. */
 const facts = (): [ProfileFact, string][] => [
@@ -73,7 +70,7 @@ function member(participant: Participant, { busy, befriend, write }: Acts): Temp
       ${fields.bio ? html`<p dir="auto">${fields.bio}</p>` : nothing}
       ${filledFacts.length ? html`<dl>${filledFacts.map(([key, label]) => html`<div><dt>${label}</dt><dd dir="auto">${factWords(key, fields[key] ?? '')}</dd></div>`)}</dl>` : nothing}
     </div>
-    <div class="acts" @click=${firstClickOnly}>${act('person', t('Profil öffnen'), () => openProfile(target))}${
+    <div class="acts">${act('person', t('Profil öffnen'), () => openProfile(target))}${
       readerOfOther && id && (unknown || (relationship === '' && canRequest))
         ? act('invite', t('Als Freund hinzufügen'), () => befriend(id))
         : nothing

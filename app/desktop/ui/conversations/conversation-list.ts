@@ -6,7 +6,6 @@ import { announceFoundSoon } from '../../../page/kit/announce.ts';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { jumpTo } from '../../../page/kit/jump-to.ts';
 import { crew } from '../../../page/kit/person.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
@@ -32,8 +31,6 @@ import { conversationName, othersIn } from './conversation-name.ts';
 import { openMessageSearch } from './message-search.ts';
 import { keyOf } from './talk-writing.ts';
 
-/** An answered invitation lets the rows below it move up, under the pointer. */
-const firstClickOnly = ignoreDoubleClicks('button');
 const PREFERENCE = 'inbox-filter';
 const FILTERS = ['all', 'unread', 'dm', 'group'] as const;
 type Filter = (typeof FILTERS)[number];
@@ -257,7 +254,7 @@ export function createConversationList({
         <div class="pills inbox-filters" role="group" aria-label=${t('Unterhaltungen filtern')}>
           ${FILTERS.map((each) => html`<button type="button" aria-pressed=${filter === each} @click=${() => choose(each)}>${filterName(each)}</button>`)}
         </div>
-        <ul id="conversation-list" data-stop="list" @click=${firstClickOnly}>${repeat(
+        <ul id="conversation-list" data-stop="list">${repeat(
           shownItems,
           ({ id }) => id,
           (item) => row(item, item.id === opened),

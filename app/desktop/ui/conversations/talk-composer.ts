@@ -1,11 +1,11 @@
 // Where members write to each other: below an open conversation, with a field of its own for each of them.
 import { html, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { enterToSend } from '../../../page/kit/enter-to-send.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { putText, textIn } from '../../../page/kit/put-text.ts';
 import { underWay } from '../../../page/kit/under-way.ts';
 import { t } from '../../../page/texts.ts';
@@ -30,8 +30,6 @@ export interface TalkComposer {
 }
 
 const FIELD = 'private-message';
-/** When the last file is removed, the one above it comes down under the pointer. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 export function createTalkComposer(writing: TalkWriting, redraw: () => void): TalkComposer {
   let shownConversation = '';
@@ -127,7 +125,11 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
           @input=${({ target }: Event) => writing.write(conversation, textIn(target as HTMLTextAreaElement))}></textarea>
         ${
           files.length || dropped.length
-            ? html`<ul class="ready" @click=${firstClickOnly}>${files.map((file) => attachment(conversation, file))}
+            ? html`<ul class="ready">${repeat(
+                files,
+                (file) => file,
+                (file) => attachment(conversation, file),
+              )}
                 ${dropped.map(arriving)}</ul>`
             : ''
         }

@@ -4,7 +4,6 @@ import { html, type TemplateResult } from 'lit-html';
 import { type CursorWish, keepCursor, wishForCursor } from '../../../page/kit/cursor.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { boxOf } from '../../../page/kit/lengths.ts';
 import { createMessageList } from '../../../page/kit/message-list.ts';
 import { crew } from '../../../page/kit/person.ts';
@@ -71,8 +70,6 @@ const wayToWords = (conversation: string) =>
   textOf(drafts.get(keyOf(conversation))).trim()
     ? html`<button type="button" class="btn soft" @click=${() => showSavedDrafts()}>${t('Gesicherte Entwürfe anzeigen')}</button>`
     : '';
-/** A double click mutes, and doesn't end that again. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 export function createTalkPane({ talk, composer, ownAccount, join, changed, left, redraw }: TalkPaneParts): TalkPane {
   let messageToHighlight = '';
@@ -200,7 +197,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
               : conversationName({ ...conversation, members }, username)
           }</h1>
           <span class="people" title=${title}><span class="dot ${presence ? 'on' : ''}"></span><span class="w">${words}</span></span>
-          <div class="row2" @click=${firstClickOnly}>
+          <div class="row2">
             ${button(muted ? t('Hinweise einschalten') : t('Stummschalten'), muted ? 'bell' : 'mute', () => void mute(!muted))}
             ${button(t('Link teilen'), 'share', () => void share())}
             ${button(t('Mitglieder'), 'group', () => showMembers())}

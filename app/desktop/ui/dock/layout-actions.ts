@@ -54,9 +54,11 @@ export function layoutActions(state: AppState, dock: Dock): TemplateResult {
     dock.split.reset();
     showBoard();
   }
-  const swap = t('Linke und rechte Ansicht tauschen');
+  const swapName = t('Linke und rechte Ansicht tauschen');
+  /** The second click of a double click would swap them back. */
+  const swap = ({ detail }: MouseEvent) => detail < 2 && workspaceCall({ swap: true });
   return html`${choice('left', t('Links / Mitte'), left)}
-    <button type="button" class="btn icon" title=${swap} aria-label=${swap} @click=${() => workspaceCall({ swap: true })}>${icon('swap')}</button>
+    <button type="button" class="btn icon" title=${swapName} aria-label=${swapName} @click=${swap}>${icon('swap')}</button>
     ${choice('right', t('Rechts'), right)}
     <button type="button" id="workspace-reset" class="btn" aria-label=${t('Standard')} @click=${standard}
       title=${t('Der Second Layer der ausgewählten Webseite steht links, ihr Chat rechts. Beide Ansichten sind gleich breit. Persönliche Chats und gespeicherte Kacheln bleiben erhalten.')}>

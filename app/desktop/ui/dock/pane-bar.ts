@@ -1,7 +1,6 @@
 // The small tool bar of a pane: its grip, its sides, a window of its own, and the way out.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { t } from '../../../page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import type { PaneDrag } from './pane-drag.ts';
@@ -17,9 +16,6 @@ export interface PaneActions {
   /** In a window of its own a pane can't be pulled or minimised. */
   readonly detached: boolean;
 }
-
-/** When a pane closes, the other one's button may come up under the pointer: a double click must not close both. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 const button = (sign: string, name: string, run: () => void) =>
   html`<button type="button" class="btn icon" title=${name} aria-label=${name} @click=${run}>${icon(sign)}</button>`;
@@ -39,7 +35,7 @@ export function paneBar(kind: PaneKind, behind: PaneKind | undefined, actions: P
         @pointerdown=${(event: PointerEvent) => drag.press(kind, event)} @pointermove=${drag.move}
         @pointerup=${drag.release} @pointercancel=${drag.cancel} @lostpointercapture=${drag.cancel}
         @keydown=${drag.key}>${icon('grip', 's')}<span class="cut">${surface}</span></button>`;
-  return html`<header class="dock-toolbar" data-stop="row" @click=${firstClickOnly} data-kind=${kind}>
+  return html`<header class="dock-toolbar" data-stop="row" data-kind=${kind}>
     ${grip}
     ${
       behind

@@ -2,7 +2,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { drawNews } from '../../../page/kit/blind-press.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
@@ -15,9 +14,6 @@ import { sayWhy } from '../writing/bookmarks.ts';
 import { staysHere } from './arrangement.ts';
 import { createTicks } from './ticks.ts';
 import type { ViewContext } from './views.ts';
-
-/** An unblocked person's button makes way for the next one: a double click must not press both. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 /** The names of what a member can be told of. */
 type NotificationNames = Partial<Readonly<Record<keyof LayerPreferences, Text>>>;
@@ -81,6 +77,6 @@ export function createAccountSettings(
     prefs && blocked
       ? html`<h3>${t('Sichtbarkeit & Hinweise')}</h3><ul>${Object.entries(notificationNames).map(notificationChoice)}</ul>
           <h3>${t('Blockierte Nutzer')}</h3>
-          ${blocked.length ? html`<div class="acts" @click=${firstClickOnly}>${repeat(blocked, ({ id }) => id, user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
+          ${blocked.length ? html`<div class="acts">${repeat(blocked, ({ id }) => id, user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
       : '';
 }

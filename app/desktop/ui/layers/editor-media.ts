@@ -1,9 +1,9 @@
 // What belongs to a post beside its words: new files, which stay private until it is published, and pictures and films
 // that the layer has already.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { newId } from '../../../page/new-id.ts';
@@ -28,9 +28,6 @@ function drawAnyway({ currentTarget }: Event): void {
   const opened = openedAddress(window.Tivora.mediaURL(/[0-9a-f]{32}/.exec(picture.src)?.[0] ?? ''));
   if (!picture.src.endsWith(opened)) picture.src = opened;
 }
-
-/** The next medium's button comes up where one is removed: a double click must not press both. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 type Upload = ReturnType<ChosenFile['upload']>;
 
@@ -205,7 +202,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
     html`<button type="button" class="btn icon small" title=${t('Entfernen')} aria-label=${name ? `${t('Entfernen')}: ${name}` : t('Anhang entfernen')}
       ?disabled=${off} @click=${run}>${icon('close', 's')}</button>`;
   const row = (picture: TemplateResult, name: string, button: unknown = nothing) =>
-    html`<li>${picture}<small @click=${firstClickOnly}><span class="cut" title=${name}>${name}</span>${button}</small></li>`;
+    html`<li>${picture}<small><span class="cut" title=${name}>${name}</span>${button}</small></li>`;
   const underWay = html`<span class="wait"></span>`;
   const arriving = () => (coming ? row(underWay, coming.name) : html`<li>${underWay}</li>`);
 
@@ -231,24 +228,25 @@ export function createAttachments(parts: AttachmentParts): Attachments {
         <h3>${heading}</h3>
         ${
           count || busy || waitingFiles.length
-            ? html`<ul class="picked">${[
-                ...published.map(({ kind, id, name }) => row(preview(kind, id), name)),
-                ...draftFiles.map((file) =>
+            ? html`<ul class="picked">${published.map(({ kind, id, name }) => row(preview(kind, id), name))}${repeat(
+                draftFiles,
+                ({ file }) => file,
+                (file) =>
                   row(
                     preview(file.kind, file.file),
                     file.name,
                     removal(file.name, () => remove(file), off),
                   ),
-                ),
-                ...waitingFiles.map((file) =>
+              )}${repeat(
+                waitingFiles,
+                (file) => file,
+                (file) =>
                   row(
                     underWay,
                     file.name,
                     removal(file.name, () => giveUp(file)),
                   ),
-                ),
-                busy ? arriving() : nothing,
-              ]}</ul>`
+              )}${busy ? arriving() : nothing}</ul>`
             : nothing
         }
         ${statusLine(status)}

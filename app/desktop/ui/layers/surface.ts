@@ -2,7 +2,7 @@
 // to its views, and the view that somebody has turned to.
 import { html, render, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
-import { ignoreDoubleClicks, ignoreSecondClick } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreSecondClick } from '../../../page/kit/ignore-double-click.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
 import { empty, failed, loading } from '../../../page/kit/states.ts';
 import { type Status, statusLine } from '../../../page/kit/status.ts';
@@ -37,8 +37,6 @@ export interface Surface extends Pick<Opening, 'open' | 'showProtected'> {
   showBoard(): void;
 }
 
-/** A double click turns a bookmark on, and not off again, and hides or moves only one part of the board. */
-const firstClickOnly = ignoreDoubleClicks('[aria-pressed], .ways button, .my-view li button');
 /** After this time a message has been read, unless it is an error. */
 const READ = 6000;
 
@@ -229,7 +227,7 @@ export function createSurface(ownWindow: boolean): Surface {
     const { stage } = opening;
     if (ownWindow && stage.is === 'open') document.title = `App Tivora · ${nameOf(stage.layer)}`;
     render(
-      html`${ownWindow ? backIntoApp() : ''}<main class="layer-sheet" @click=${firstClickOnly}>${stage.is === 'closed' ? '' : content(state)}</main>`,
+      html`${ownWindow ? backIntoApp() : ''}<main class="layer-sheet">${stage.is === 'closed' ? '' : content(state)}</main>`,
       root,
     );
     view?.content.settle?.();

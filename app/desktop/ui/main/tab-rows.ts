@@ -72,9 +72,6 @@ export function showOpenTabs(): void {
   }
 }
 
-/** Whether the last click in a row opened a tab. */
-let opening = false;
-
 /** Lets a plain wheel, which only turns up and down, scroll a row sideways. */
 function roll({ currentTarget, deltaX, deltaY }: WheelEvent): void {
   if (!deltaX) (currentTarget as Element).scrollLeft += deltaY;
@@ -110,10 +107,7 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
     capture: true,
     handleEvent(event: MouseEvent) {
       const tab = (event.target as Element).closest('.layer-tab');
-      // The tab has just grown its cross, or moved: the second click of a double click would hit that.
-      if (event.detail > 1 && opening) return event.stopPropagation();
-      opening = tab?.firstElementChild?.contains(event.target as Element) === true;
-      if (!tab || !opening) return;
+      if (!tab?.firstElementChild?.contains(event.target as Element)) return;
       if (!dock.restore(kind)) return;
       const docked = dock.panes.view(state).slots.includes(kind);
       if (!docked || !tab.classList.contains('active')) return;

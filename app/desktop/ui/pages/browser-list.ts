@@ -4,7 +4,6 @@ import { html, noChange, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { CursorWish } from '../../../page/kit/cursor.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
@@ -30,9 +29,6 @@ const SCROLL = 180;
 /** Drawing more rows than this is felt between two strokes of a key. */
 const LONG = 200;
 const TYPING = 400;
-
-/** A row's buttons come up under the pointer that opens it: a double click must not press them. */
-const firstClickOnly = ignoreDoubleClicks('.acts');
 
 export interface BrowserList {
   draw(state: AppState, filter: string): TemplateResult;
@@ -201,8 +197,7 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
       const drawn = guard([...needed, filter, stats, panes.signature(), [...news.opened].join('\n')], list);
       // Nothing moves under a pressed pointer. One that leaves the list counts as released, because this page never
       // hears of a release over the Second Layer's frame.
-      return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @pointerleave=${release}
-        @click=${firstClickOnly}>${pressed || dragged || mayWait(state, filter) ? noChange : drawn}</div>`;
+      return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @pointerleave=${release}>${pressed || dragged || mayWait(state, filter) ? noChange : drawn}</div>`;
     },
     setStats(next = {}) {
       // The figures come every few seconds, and are nearly always the same.

@@ -9,7 +9,6 @@ import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { keepTyped } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { createLeavingRows } from '../../../page/kit/leaving-rows.ts';
 import { openSelect } from '../../../page/kit/open-select.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
@@ -35,8 +34,6 @@ type Control = HTMLButtonElement | HTMLSelectElement;
 /** Somebody may keep a thousand pages: the others are drawn as soon as the end of these comes near. */
 const AT_ONCE = 40;
 const NEAR = '800px';
-/** The next row comes up where one is removed: a double click must not press both. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 let currentDialog: OpenDialog | undefined;
 
@@ -125,7 +122,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
       <div class="what"><b class="cut" dir="auto">${name}</b><small class="cut" title=${url}>${bareAddress(url)}</small></div>
       <span class="pick"><select aria-label=${t('Ordner für {website}', { website: name })}
         @keydown=${openSelect} @change=${(event: Event) => move(event.currentTarget as HTMLSelectElement, page)}>${choices}</select>${icon('open', 's')}</span>
-      <span class="acts" @click=${firstClickOnly}>
+      <span class="acts">
         <button type="button" class="btn line small" @click=${press(() => visit(page))}>${t('Öffnen')}</button>
         <button type="button" class="btn quiet small" @click=${press(() => leaving.remove(url, () => changes.remove(url)))}>${t('Entfernen')}</button>
       </span>

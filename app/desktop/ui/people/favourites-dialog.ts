@@ -4,7 +4,6 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { drawNews } from '../../../page/kit/blind-press.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { createLeavingRows } from '../../../page/kit/leaving-rows.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { failed } from '../../../page/kit/states.ts';
@@ -18,9 +17,6 @@ import { request } from '../ground/bridge.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { collectionFilter } from '../levels/collection-filter.ts';
 import { favourites } from '../pages/own-favourites.ts';
-
-/** The next row comes up where one is removed: a double click must not press both. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 function openFavourites(): void {
   if (!requireAccount()) return;
@@ -93,7 +89,7 @@ function openFavourites(): void {
     return html`<li class="placed" ${placed(host)} title=${url}>
       ${mark(host)}
       <div class="what"><b class="cut" dir="auto">${title || host}</b><small class="cut">${favouriteKindWords(kind)} · ${bareAddress(url)}</small></div>
-      <span class="acts" @click=${firstClickOnly}>
+      <span class="acts">
         <button type="button" class="btn line small" @click=${press(() => visit(favourite))}>${t('Öffnen')}</button>
         <button type="button" class="btn quiet small" @click=${press(() => remove(favourite))}>${t('Entfernen')}</button>
       </span>

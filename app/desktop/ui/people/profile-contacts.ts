@@ -2,7 +2,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { enterStays } from '../../../page/kit/enter-to-send.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { t } from '../../../page/texts.ts';
 import {
   type Audience,
@@ -13,9 +12,6 @@ import {
   type ProfileSettings,
 } from '../../../shared/people/profile.ts';
 import { audienceField } from '../faces/audiences.ts';
-
-/** The next address comes up where one is removed: a double click must not press both. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 type Contact = ProfileSettings['contacts'][number];
 type Kind = ProfileContact['kind'];
@@ -71,7 +67,7 @@ export function createProfileContacts(stored: readonly Contact[], redraw: () => 
   return {
     draw: () => html`<section class="contacts"><h3>${t('Weitere E-Mails & Profile')}</h3>
       <p class="note">${t('Für jede Adresse entscheidest du: Nur ich, Freunde oder Öffentlich. Diese Kontaktadressen werden nicht als Anmeldung verwendet.')}</p>
-      <ul @click=${firstClickOnly}>${repeat(rows, ({ row }) => row, line)}</ul>
+      <ul>${repeat(rows, ({ row }) => row, line)}</ul>
       <div class="acts"><button type="button" class="btn line" @click=${() => add('email')}>${t('+ E-Mail-Adresse')}</button>
         <button type="button" class="btn line" @click=${() => add('link')}>${t('+ Profil / Link')}</button></div></section>`,
     in: (data) =>

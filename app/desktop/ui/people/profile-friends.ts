@@ -3,7 +3,6 @@ import { html, type TemplateResult } from 'lit-html';
 import { drawNews } from '../../../page/kit/blind-press.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { createLeavingRows } from '../../../page/kit/leaving-rows.ts';
 import { createPagedList } from '../../../page/kit/paged-list.ts';
 import { createSending } from '../../../page/kit/sending.ts';
@@ -23,9 +22,6 @@ import { openProfile } from '../ground/dialogues.ts';
 import { pressOnce } from '../ground/press-once.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState, onState } from '../ground/state.ts';
-
-/** Somebody who was answered makes way for the next one: a double click must not answer both. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 /** Somebody who was answered gets a new row elsewhere, so that the keyboard goes on at the next one. */
 const keyOf = ({ id, relationship }: Friendship) => `${relationship} ${id}`;
@@ -110,7 +106,7 @@ export function openFriends(): void {
     };
     return html`<div class="friend">${face(member, username)}
       <div>${nameLink(member, username)}<small>${statusOf(relationship)}</small></div>
-      <div class="acts" @click=${firstClickOnly}>${acts[relationship]()}</div></div>`;
+      <div class="acts">${acts[relationship]()}</div></div>`;
   }
 
   function find(event: SubmitEvent): void {

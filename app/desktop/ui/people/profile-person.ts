@@ -4,7 +4,6 @@ import { counted } from '../../../page/kit/count.ts';
 import { cssValues } from '../../../page/kit/css-values.ts';
 import { openConfirm, type Question } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import type { Sending } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { badge } from '../../../page/membership/badge.ts';
@@ -51,9 +50,6 @@ export interface PersonParts {
 
 /** Asks a question that closes when another account signs in. */
 const ask = (question: Question) => closeWithAccount(openConfirm({ ...question, repeats: true }));
-
-/** After a request for friendship, the button that withdraws it comes up there: a double click must not press both. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 const since = (joined: number) => timeText(joined * 1000, 'month', locale());
 
@@ -151,7 +147,7 @@ function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult
       },
     });
   const write = () => parts.sending.run(wayToTalk(profile.username), { repeats: true });
-  return html`<div class="acts" @click=${firstClickOnly}>${
+  return html`<div class="acts">${
     profile.canMessage
       ? html`<button type="button" class="btn main big" aria-disabled=${parts.sending.busy} @click=${write}>${t('Private Nachricht')}</button>`
       : nothing

@@ -1,9 +1,9 @@
 // Writes on one's own profile, or changes what stands there.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { failureText } from '../../../page/kit/failure.ts';
 import { countAsTyped, openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import { versionOf } from '../../../shared/changed-elsewhere.ts';
@@ -21,9 +21,6 @@ import { askForFiles } from '../writing/ask-for-files.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { type UploadPatience, uploadPatience } from '../writing/upload-patience.ts';
 import { uploadForProfile } from './profile-upload.ts';
-
-/** The next file comes up where one is removed: a double click must not press both. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 type Attached = Pick<MediaFile, 'id' | 'mime'>;
 const idsOf = (files: readonly Attached[]) => files.map(({ id }) => id);
@@ -104,7 +101,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
         value: post?.audience ?? 'public',
         wide: true,
       })}</div>
-      ${files.length || uploading ? html`<ul class="tray" @click=${firstClickOnly}>${files.map(attached)}${uploading ? arriving(uploading) : nothing}</ul>` : nothing}
+      ${files.length || uploading ? html`<ul class="tray">${repeat(files, ({ id }) => id, attached)}${uploading ? arriving(uploading) : nothing}</ul>` : nothing}
       <div class="acts"><button type="button" class="btn line" aria-disabled=${uploading !== undefined} @click=${choose}>${icon('image', 's')}${t('Foto oder Video hinzufügen')}</button></div>`,
     async submit(data) {
       if (uploading) throw new UserError('Bitte den laufenden Upload abwarten.');

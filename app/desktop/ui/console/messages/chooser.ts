@@ -3,15 +3,11 @@ import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { failureText } from '../../../../page/kit/failure.ts';
 import { icon } from '../../../../page/kit/icon.ts';
-import { ignoreDoubleClicks } from '../../../../page/kit/ignore-double-click.ts';
 import type { AdminUserRow } from '../../../../shared/console/users-actions.ts';
 import type { Page } from '../page.ts';
 
 /** The names of the chosen accounts by their ids, in the order in which they were chosen. */
 export type ChosenAccounts = ReadonlyMap<string, string>;
-
-/** When a chosen account is removed, the next one comes up under the pointer: a double click removes only one. */
-const firstClickOnly = ignoreDoubleClicks('button');
 
 export interface Chooser {
   readonly chosen: ChosenAccounts;
@@ -81,7 +77,7 @@ export function createChooser(page: Page, changed: () => void, before: ChosenAcc
           aria-label="Konten für Meldung suchen" maxlength="200" @keydown=${enter}><button type="button" class="btn small quiet"
           aria-disabled=${busy || nothing} @click=${(event: Event) => find(placeOf(event))}>Konten suchen</button></div>
         ${results()}
-        <p class="chosen" @click=${firstClickOnly}>${
+        <p class="chosen">${
           chosen.size === 0
             ? 'Noch kein Konto ausgewählt.'
             : repeat(
