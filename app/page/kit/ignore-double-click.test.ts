@@ -53,4 +53,8 @@ test('a press counts once where the second one would turn it back, or hit someth
     ]);
   }
   assert.deepEqual(found, PARTS);
+  // Whoever closes one tab after the other presses on and on.
+  const tab = `<div class="layer-tab"><button style="position: absolute">A</button>
+    <button style="position: absolute" onclick="count(); parentElement.remove()">×</button></div>`;
+  assert.equal(await counted(tab.repeat(5), (x, y) => page.mouse.click(x, y, { clickCount: 4 })), 3);
 });

@@ -9,6 +9,8 @@ import { reachableFrames } from './reachable-frames.ts';
 const CONTROL = 'button, a, summary, [type=checkbox]';
 /** What would turn back, or close what it has just opened. */
 const SWITCH = 'summary, [type=checkbox], [role=switch], [aria-pressed], [aria-expanded], [data-on]';
+/** Closes a tab. The next one comes under the pointer, and whoever presses on and on means that, too. */
+const CROSS = '.layer-tab button + button';
 
 /**
  * Runs once for each page. The second click of a double click, and an Enter key that is still down, press only what the
@@ -26,6 +28,7 @@ export function ignoreDoubleClicks(): void {
   const pressAgain = (event: Event) => {
     const { pressed, caption } = look(event);
     if (pressed === first.pressed && caption === first.caption && !pressed?.matches(SWITCH)) return;
+    if ((event as UIEvent).detail > 2 && pressed?.matches(CROSS) && first.pressed?.matches(CROSS)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
