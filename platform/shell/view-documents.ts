@@ -49,6 +49,25 @@ const WRITTEN = `{
     field.isConnected && !field.closest('[type=search], [role=search], [role=searchbox], search') && (field.value ?? field.textContent).trim() !== '');
 }`;
 
+/**
+ * With Escape, a browser leaves the full view of a film, or gives the captured pointer back, and its page hears nothing
+ * of that key. Here no browser stands around the page: this takes the key away from it.
+ */
+const ESCAPE = `{
+  let isTaken = false;
+  const take = (event) => {
+    if (event.key !== 'Escape' || !event.isTrusted) return;
+    if (event.type === 'keydown' && !event.repeat) isTaken = Boolean(document.fullscreenElement ?? document.pointerLockElement);
+    if (!isTaken) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    document.exitPointerLock();
+  };
+  for (const type of ['keydown', 'keyup']) addEventListener(type, take, true);
+}`;
+/** A frame may fill the full view of another: only the page around them leaves it for all. */
+const LEAVE_FULL_VIEW = '(async () => { while (document.fullscreenElement) await document.exitFullscreen(); })()';
+
 const SELECTED = `(() => {
   let at = document.activeElement;
   let page = document;
@@ -89,6 +108,7 @@ export interface Documents {
   selection(): Promise<string>;
   shape(x: number, y: number): Promise<string>;
   hasFocus(): Promise<boolean>;
+  leaveFullView(): Promise<void>;
   /** Whether the reader has written something that they would lose. */
   isWritten(): Promise<boolean>;
 }
@@ -138,7 +158,7 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
   return {
     async prepare(session, frame) {
       frames.set(session, frame);
-      const source = { source: GUARD + WRITTEN + LOOK, worldName: WORLD, runImmediately: true };
+      const source = { source: GUARD + ESCAPE + WRITTEN + LOOK, worldName: WORLD, runImmediately: true };
       await Promise.all([
         devtools.send('Page.enable', {}, session),
         devtools.send('Page.addScriptToEvaluateOnNewDocument', source, session),
@@ -156,6 +176,10 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
       return page ? shape(...page, x, y) : 'default';
     },
     hasFocus: async () => (await askAll<boolean>('document.hasFocus()')).some(Boolean),
+    async leaveFullView() {
+      const [page] = frames;
+      if (page) await ask(...page, LEAVE_FULL_VIEW);
+    },
     // A frame that hangs counts as not written in: nobody could go on there. Each is asked by itself, so that an
     // advertisement that hangs doesn't hide what stands in the others.
     isWritten: async () =>
