@@ -36,7 +36,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const events = new Events<'gone', 'crashed' | 'closed'>();
   const pages = followPages(devtools, binding, options.onPageError);
   const popups = createPopups(devtools);
-  const newcomer = createNextWindow(native);
+  const newcomer = createNextWindow(devtools, native);
   const dialogs = headless ? answeredDialogs(options.dataDir) : systemDialogs(devtools);
   const preparing = new Map<string, Promise<void>>();
   void clearSites(options.dataDir);

@@ -1,4 +1,6 @@
 // The next window that opens: which page of the browser is in it, and which window of the system is around it.
+import type { DevTools } from './devtools-pipe.ts';
+import { createKeyboard } from './keyboard.ts';
 import type { NativeWindow, NativeWindows } from './native-window.ts';
 
 const TIMEOUT = 15_000;
@@ -21,7 +23,8 @@ export interface NextWindow {
   fail(error: Error): void;
 }
 
-export function createNextWindow(native: NativeWindows | undefined): NextWindow {
+export function createNextWindow(devtools: DevTools, native: NativeWindows | undefined): NextWindow {
+  const passKeyboard = createKeyboard(devtools);
   let expected:
     | { readonly url: string; come(page: Omit<OpenedWindow, 'native'>): void; fail(error: Error): void }
     | undefined;
@@ -33,7 +36,9 @@ export function createNextWindow(native: NativeWindows | undefined): NextWindow 
     const findNative = native?.expect();
     expected = { url, come: resolve, fail: reject };
     try {
-      return { ...(await promise), native: await findNative?.() };
+      const opened = { ...(await promise), native: await findNative?.() };
+      passKeyboard(opened);
+      return opened;
     } finally {
       expected = undefined;
     }
