@@ -51,6 +51,7 @@ const server = http.createServer(({ url = '' }, response) => {
 });
 const WIDTH = 1101;
 const HEIGHT = 703;
+const ALL = { x: 0, y: 0, width: WIDTH, height: HEIGHT };
 let shell: Shell;
 let attached: Browser;
 let window: Page;
@@ -71,8 +72,7 @@ async function place(screen: number, zoom: number): Promise<void> {
     deviceScaleFactor: screen,
     mobile: false,
   });
-  const all = { x: 0, y: 0, width: WIDTH, height: HEIGHT };
-  view.place({ clip: all, page: all, still: false });
+  view.place({ clip: ALL, page: ALL, still: false });
   await view.emulate(siteViewport(WIDTH, HEIGHT, zoom) ?? assert.fail());
 }
 const load = (path: string) => view.load(`http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`);
@@ -280,4 +280,27 @@ test('Shift and Tab lead out of a website, however often', async () => {
     await window.keyboard.press('Shift+Tab');
     await until(isOutside);
   }
+});
+
+test('a website that rested has the keyboard again, unless somebody has taken it', async () => {
+  await place(1, 1);
+  await load('/frame');
+  await window.evaluate(() => document.body.prepend(document.createElement('button')));
+  /** Where the keyboard is in our page, and whether the website rests. */
+  const now = () =>
+    window.evaluate(
+      () => `${document.activeElement?.localName} ${(document.documentElement.lastElementChild as HTMLElement).inert}`,
+    );
+  const rest = (still: boolean) => view.place({ clip: ALL, page: ALL, still });
+  await window.mouse.click(700, 450);
+  rest(true);
+  await until(async () => (await now()) === 'body true');
+  rest(false);
+  await until(async () => (await now()) === 'div false');
+  rest(true);
+  await until(async () => (await now()) === 'body true');
+  await window.focus('button');
+  rest(false);
+  await until(async () => (await now()).endsWith('false'));
+  assert.equal(await now(), 'button false');
 });
