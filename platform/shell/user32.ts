@@ -42,6 +42,8 @@ export function createUser32Windows(browserProcess: number, identity: WindowIden
     }, 0);
     return appWindows;
   };
+  /** Hidden windows are on no list. One that comes back while another is born isn't that one. */
+  const known = new Set<number>();
   let isFirst = true;
   return {
     pointer() {
@@ -51,11 +53,12 @@ export function createUser32Windows(browserProcess: number, identity: WindowIden
     },
     expect() {
       // The browser comes up with its first window, often before anybody waits for that one.
-      const before = new Set(isFirst ? [] : windows());
+      const before = new Set([...known, ...(isFirst ? [] : windows())]);
       isFirst = false;
       return async () => {
         const id = await findNewWindow(before, windows);
         if (id === undefined) return undefined;
+        known.add(id);
         if (identity) identifyWindow(id, identity);
         let drawBadge = () => {};
         return {

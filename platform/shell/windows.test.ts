@@ -139,8 +139,10 @@ test('what is typed into a window from the task bar arrives, in a window of a si
     rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 });
   });
   const place = () => ({ x: 100, y: 100, width: 700, height: 500 });
-  const window = await shell.open({ path: '/', place });
-  const site = await shell.openSite({ place, minSize: { width: 200, height: 200 }, allows: () => true, policy: '' });
+  const window = await shell.open({ path: '/', place, show: false });
+  // One is born while the other comes into sight: nobody may take them for each other.
+  const options = { place, minSize: { width: 200, height: 200 }, allows: () => true, policy: '' };
+  const [site] = await Promise.all([shell.openSite(options), window.show()]);
   await site.load(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
   for (const [key, name, change] of [
     ['a', 'Our window', () => window.focus()],

@@ -19,16 +19,20 @@ export function createX11Windows(browserProcess: number): NativeWindows | undefi
   const { list, change, pointer, processOf } = x11;
   if (!list()) return undefined;
   const windows = () => list() ?? [];
+  /** Hidden windows are on no list. One that comes back while another is born isn't that one. */
+  const known = new Set<number>();
   let isFirst = true;
   return {
     pointer,
     expect() {
       // The browser comes up with its first window, on a busy machine before anybody waits for that one.
-      const before = new Set(windows().filter((id) => !isFirst || processOf(id) !== browserProcess));
+      const there = windows().filter((id) => !isFirst || processOf(id) !== browserProcess);
+      const before = new Set([...known, ...there]);
       isFirst = false;
       return async () => {
         const id = await findNewWindow(before, windows);
         if (id === undefined) return undefined;
+        known.add(id);
         return {
           id,
           belongTo: (other) => x11.belong(id, other.id),
