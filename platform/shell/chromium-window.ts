@@ -4,6 +4,7 @@ import { openView } from './chromium-view.ts';
 import type { Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import type { FileDialogs } from './file-dialogs.ts';
+import { getsKeyboard } from './keyboard.ts';
 import type { NativeWindow } from './native-window.ts';
 import type { PageLink } from './page-link.ts';
 import { toPng } from './pictures.ts';
@@ -171,6 +172,8 @@ export class ChromiumWindow implements ShellWindow {
     this.#visible = true;
     this.#link?.away(false);
     await this.#parts.native?.show(how);
+    // A page that hears nothing of being hidden hears nothing of the keyboard's return, either.
+    void getsKeyboard(this.#parts.native, () => this.visible).then((gets) => gets && this.#setFocused(true));
     if (how === 'unasked') await this.#place.comeBack();
     if (!this.#parts.native || returnsTo === 'maximised') await this.#place.become(returnsTo);
   }

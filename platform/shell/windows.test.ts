@@ -113,7 +113,7 @@ test('windows hide, show, keep their place and ask before they close', async (t)
   assert.equal(closeRequests, 2);
 });
 
-test('what is typed into a window from the task bar arrives, in a window of a site as well', async (t) => {
+test('what is typed into a window that comes back arrives, in a window of a site as well', async (t) => {
   const screen = await openTestScreen();
   if (!screen) return t.skip('needs Xvfb, openbox and xdotool');
   const dataDir = mkdtempSync(join(tmpdir(), 'windows-'));
@@ -144,6 +144,13 @@ test('what is typed into a window from the task bar arrives, in a window of a si
   const options = { place, minSize: { width: 200, height: 200 }, allows: () => true, policy: '' };
   const [site] = await Promise.all([shell.openSite(options), window.show()]);
   await site.load(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  // Hidden over another window, its page is told neither that the keyboard has gone nor that it is back.
+  await window.focus();
+  await until(() => window.focused);
+  await window.hide();
+  await until(() => screen.control('xdotool', 'getactivewindow', 'getwindowname').includes('A site'));
+  await window.show();
+  await until(() => window.focused);
   for (const [key, name, change] of [
     ['a', 'Our window', () => window.focus()],
     ['b', 'Our window', () => window.maximise()],
