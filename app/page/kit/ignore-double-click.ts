@@ -48,7 +48,8 @@ export function ignoreDoubleClicks(): void {
     if (event.repeat) pressAgain(event);
     else first = look(event);
   };
-  window.addEventListener('mousedown', press, true);
+  // The window hears of it before: a press that is dropped there is no first one.
+  document.addEventListener('mousedown', press, true);
   window.addEventListener('click', (event) => event.detail > 1 && pressAgain(event), true);
   window.addEventListener('keydown', key, true);
   // What is pressed next, in a frame or in the window around it, is heard there alone.

@@ -264,10 +264,10 @@ test('an institution is saved only when it says so, and each tick is given anew'
     await page.mouse.down({ clickCount });
     await page.mouse.up({ clickCount });
   }
+  assert.deepEqual([await removal.count(), requestsOf('organization-remove').length], [1, 1]);
   await page.clock.resume();
   await removal.click();
-  await until(() => requestsOf('organization-remove').length > 1);
-  assert.equal(requestsOf('organization-remove').length, 2);
+  await until(() => requestsOf('organization-remove').length === 2);
 
   const subscription = { id: 's1', status: 'active', cancelAtPeriodEnd: true, paidUntil: 1_787_000_000 };
   replies['membership-status'] = { ok: true, membership: { subscription } };
