@@ -93,6 +93,14 @@ test('a page that asks again gets the answer, and undoes nothing that was decide
   assert.deepEqual(await Promise.all([first, repeated, last]), [{ ok: false }, { ok: false }, { ok: true }]);
   assert.deepEqual(world.asked, ['jonas true', 'tomek true', 'tomek false']);
   assert.deepEqual([await again(), world.vault.list('mira')], [[], []]);
+
+  // If the stored decision can't be read any more, the page goes on by itself.
+  world.answer = UNANSWERED;
+  await block('lea', true);
+  const waiting = block('lea', true);
+  await settled();
+  world.vault.write('mira', { key: 'block lea', value: null });
+  assert.deepEqual([await again(), await waiting], [[], UNANSWERED]);
 });
 
 test('a refusal that comes later is told once, and nothing goes out after a day', async () => {
