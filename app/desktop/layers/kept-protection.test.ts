@@ -31,7 +31,7 @@ function lay() {
       now,
     });
     return {
-      block: (username: string, value: boolean) => app.ask({ action: 'block', username, value }, 'main'),
+      block: (username: string, value: boolean, from = 'main') => app.ask({ action: 'block', username, value }, from),
       isHiding: app.isHiding,
       prefs: (changes: object) => app.ask({ action: 'prefs', prefs: changes }, 'main'),
       /** Gives what goes out once more. */
@@ -93,6 +93,14 @@ test('a page that asks again gets the answer, and undoes nothing that was decide
   assert.deepEqual(await Promise.all([first, repeated, last]), [{ ok: false }, { ok: false }, { ok: true }]);
   assert.deepEqual(world.asked, ['jonas true', 'tomek true', 'tomek false']);
   assert.deepEqual([await again(), world.vault.list('mira')], [[], []]);
+
+  // Another page still tries what was decided before, until it hears that this is over.
+  world.answer = UNANSWERED;
+  await block('lea', false, 'embedded');
+  await block('lea', true);
+  world.answer = { ok: true };
+  assert.deepEqual([await block('lea', false, 'embedded'), await again()], [{ ok: false }, ['lea true']]);
+  assert.deepEqual(await block('lea', false, 'embedded'), { ok: true }, 'this is a new press');
 
   // If the stored decision can't be read any more, the page goes on by itself.
   world.answer = UNANSWERED;
