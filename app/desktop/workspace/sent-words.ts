@@ -120,13 +120,15 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     const draftOfOwner = `${owner} ${key}`;
     // The draft is kept first, in case the app ends before the answer is there.
     if (value !== undefined) quietly(() => keep(owner, key, value));
+    // Refused words must not arrive after the next ones, which may have left their window before it heard of that.
+    const { sent } = wordsIn(value);
+    const place = sent.findIndex((words) => words.id === id);
+    const overtakes = () => sent.some((words, index) => index < place && fateOf(words.id) === undefined);
+    // By their turn, the refused ones may be under way once more, behind these.
+    const overtook = overtakes();
     const answer = (async () => {
       const before = await lastReplies.get(draftOfOwner);
-      // Refused words must not arrive after the next ones, which may have left their window before it heard of that.
-      const { sent } = wordsIn(value);
-      const place = sent.findIndex((words) => words.id === id);
-      if (sent.some((words, index) => index < place && fateOf(words.id) === undefined))
-        return before === undefined || isAccepted(before) ? { ok: false } : before;
+      if (overtook || overtakes()) return before === undefined || isAccepted(before) ? { ok: false } : before;
       // And nobody's go out in the name of another.
       return profile() === owner ? run() : ({ ok: false } satisfies Failure);
     })();
