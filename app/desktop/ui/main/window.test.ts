@@ -511,11 +511,14 @@ test('a refused address stays in its field, a refused design changes nothing', a
 test('what others see of a member stands in its dialogue as it is, also after a refusal', async () => {
   const { page, answers } = alone;
   const stored = { visible: false, websiteVisible: true, layerVisible: true, shareActivity: true };
-  answers['layer-request'] = ({ prefs = {} }: { prefs?: object }) =>
-    Object.keys(prefs).length ? { ok: false, error: 'Nicht erreichbar.' } : { ok: true, prefs: stored, items: [] };
+  answers['layer-request'] = () => ({ ok: false, error: 'Keine Antwort.', status: 504 });
   await alone.push(someState({ account: { id: 'a', username: 'mira' } as never }));
   await page.click('#workspace-visibility');
+  await page.locator('.visibility-dialog').getByText('Keine Antwort.').waitFor();
   const choices = page.locator('.visibility-dialog select');
+  assert.equal(await choices.count(), 5, 'it goes on by itself');
+  answers['layer-request'] = ({ prefs = {} }: { prefs?: object }) =>
+    Object.keys(prefs).length ? { ok: false, error: 'Nicht erreichbar.' } : { ok: true, prefs: stored, items: [] };
   const shown = () => choices.evaluateAll((all) => all.map((choice) => (choice as HTMLSelectElement).value).join(' '));
   const expected = 'account visible no no yes';
   await until(async () => (await shown()) === expected);
