@@ -57,4 +57,8 @@ test('a press counts once where the second one would turn it back, or hit someth
   const tab = `<div class="layer-tab"><button style="position: absolute">A</button>
     <button style="position: absolute" onclick="count(); parentElement.remove()">×</button></div>`;
   assert.equal(await counted(tab.repeat(5), (x, y) => page.mouse.click(x, y, { clickCount: 4 })), 3);
+  // A button that rests lets the first press through. Once it is ready, whoever presses on reaches it.
+  const resting = `<p onclick="firstChild.style.pointerEvents = 'auto'"><button style="pointer-events: none"
+    onclick="count()">Weiter</button></p>`;
+  assert.equal(await counted(resting, (x, y) => page.mouse.click(x, y, { clickCount: 4 })), 2);
 });

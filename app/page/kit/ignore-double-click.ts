@@ -31,6 +31,8 @@ export function ignoreDoubleClicks(): void {
     if ((event as UIEvent).detail > 2 && pressed?.matches(CROSS) && first.pressed?.matches(CROSS)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
+    // The first press found nothing, such as a button that rested: whoever presses on means what is there now.
+    if (event.type === 'click' && !first.pressed) first = look(event);
   };
   const press = (event: MouseEvent) => {
     if (event.detail === 1) first = look(event);
