@@ -49,6 +49,9 @@ test('operators filter what was changed, go on by pages, read one change, and sa
   assert.equal(await page.inputValue('[name=outcome]'), 'denied');
   const next = page.getByRole('button', { name: 'Weitere Änderungen →' });
   await until(() => next.isDisabled());
+  // Pressed once too often, it doesn't open the panel's details.
+  await next.click({ force: true });
+  assert.equal(await page.locator('dialog').count(), 0);
 
   const row = (name: string) => page.locator('tr', { hasText: name }).getByRole('button').click();
   const read = async () => (await page.textContent('dialog')) ?? '';

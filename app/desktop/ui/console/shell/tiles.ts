@@ -78,6 +78,13 @@ function wordsOf(body: HTMLElement): string {
   return lines.filter(Boolean).join('\n');
 }
 
+/** Whether somebody presses a button that rests: it lets the pointer through to what lies around it. */
+const isOnRestingButton = ({ clientX: x, clientY: y }: MouseEvent, around: Element): boolean =>
+  [...around.querySelectorAll('.btn:is(:disabled, [aria-disabled="true"])')].some((button) => {
+    const { left, right, top, bottom } = button.getBoundingClientRect();
+    return x >= left && x <= right && y >= top && y <= bottom;
+  });
+
 /** Opens the details of the tile in which somebody presses the pointer or a key. */
 export function openInfoTile(event: MouseEvent | KeyboardEvent, parts: TileParts): void {
   const target = event.target as Element;
@@ -86,6 +93,7 @@ export function openInfoTile(event: MouseEvent | KeyboardEvent, parts: TileParts
   // The name of a panel is a button, so that the keyboard gets there.
   const control = target.closest(CONTROLS);
   if (control && (isKey || !control.matches('.tile-head'))) return;
+  if (!isKey && isOnRestingButton(event, target)) return;
   const tile = target.closest<HTMLElement>(TILES);
   if (!tile || tile.onclick || (isKey && !target.closest(HEADS))) return;
   if (!isKey && window.getSelection()?.toString()) return;
