@@ -139,6 +139,12 @@ test('a press beside the card ends the tour where it stands, and does nothing el
   await page.getByRole('button', { name: 'Später fortsetzen' }).click();
   await page.waitForSelector(CARD, { state: 'detached' });
   assert.deepEqual([stored.dismissed, stored.deferred], [false, true]);
+
+  // The rest of a double click that opens it lies beside it, too.
+  await page.click('#settings');
+  await page.click('#walkthrough-replay');
+  await page.locator('.tour-menu').getByRole('button', { name: 'Webseiten & Browser' }).dblclick({ delay: 50 });
+  await page.getByRole('button', { name: 'Später fortsetzen' }).click();
 });
 
 test('the card follows what it explains, and while nothing moves nothing is laid out', async () => {

@@ -192,11 +192,11 @@ export function openWalkthrough(which: string, preview: Preview): void {
     },
     { signal },
   );
-  // This begins a moment later, so that the press which opened the tour doesn't end it.
+  // This begins a moment later, so that the press which opened the tour doesn't end it, nor does the rest of a double click.
   setTimeout(() =>
     document.addEventListener(
-      'pointerdown',
-      ({ target }) => void (element.contains(target as Node) || tour.dismiss()),
+      'mousedown',
+      ({ target, detail }) => void (detail > 1 || element.contains(target as Node) || tour.dismiss()),
       { capture: true, signal },
     ),
   );
