@@ -84,6 +84,7 @@ function mark(field: Field | undefined, wish = wishForCursor()): () => void {
 export function complaint(field: Field): string {
   const label = field.labels?.[0];
   const name = (label?.querySelector('span') ?? label)?.textContent.trim() ?? field.ariaLabel ?? '';
+  if (field.validity.valueMissing && field.type === 'checkbox') return t('Bitte ankreuzen: {field}', { field: name });
   if (field.validity.valueMissing) return t('Bitte ausfüllen: {field}', { field: name });
   return field.dataset.rule ?? t('Bitte prüfen: {field}', { field: name });
 }

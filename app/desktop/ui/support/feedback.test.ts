@@ -46,7 +46,7 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
   await page.click('text=Screenshot auswählen');
   await page.waitForSelector('.shot');
   await page.click('text=Feedback senden');
-  await page.locator('.status', { hasText: 'Bitte ausfüllen' }).waitFor();
+  await page.locator('.status', { hasText: 'Bitte ankreuzen' }).waitFor();
   assert.deepEqual(reports(), []);
   await accessible(page, '.feedback-dialog');
   await picture(page, 'feedback', ['wide', 'medium', 'narrow']);
