@@ -17,8 +17,10 @@ export interface PaneActions {
   readonly detached: boolean;
 }
 
+/** The second click of a double click would mean what has taken the pane's place, such as the next Second Layer. */
 const button = (sign: string, name: string, run: () => void) =>
-  html`<button type="button" class="btn icon" title=${name} aria-label=${name} @click=${run}>${icon(sign)}</button>`;
+  html`<button type="button" class="btn icon" title=${name} aria-label=${name}
+    @click=${({ detail }: MouseEvent) => detail < 2 && run()}>${icon(sign)}</button>`;
 
 /** `behind` is the pane that there is no room for beside this one. */
 export function paneBar(kind: PaneKind, behind: PaneKind | undefined, actions: PaneActions): TemplateResult {

@@ -110,6 +110,15 @@ test('a minimised pane comes back even when nothing else changes', async () => {
   assert.ok(await page.isVisible('#embedded-layer'));
 });
 
+test('a double click gives a pane one window of its own, and none to what takes its place', async () => {
+  const { page, asked } = alone;
+  await alone.push(someState({ workspace: { ...someState().workspace, slots: ['layer', 'websites'] } }));
+  const earlier = asked.length;
+  await page.dblclick('[data-pane=layer] [title="In einem eigenen Fenster öffnen"]');
+  const calls = asked.slice(earlier).filter(([name]) => name === 'workspace');
+  assert.deepEqual(calls, [['workspace', { layerPlacement: 'window' }]]);
+});
+
 test('whoever pauses in the middle of a sentence and types on stays hidden, and writes where they wrote', async () => {
   const { page, asked } = alone;
   const globalChat = { open: true, messages: [], unread: 0, count: 1 };
