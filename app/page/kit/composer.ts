@@ -63,7 +63,10 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
     refresh();
     redraw();
   };
-  window.addEventListener('tivora-draft-deleted', forget, signal ? { signal } : {});
+  const untilEnd = signal ? { signal } : {};
+  window.addEventListener('tivora-draft-deleted', forget, untilEnd);
+  // Another window may show the same chat. Whatever is sent from here without its words would take them from the drafts.
+  window.addEventListener('focus', refresh, untilEnd);
 
   function submit(event: Event): void {
     event.preventDefault();

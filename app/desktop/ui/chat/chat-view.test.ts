@@ -252,6 +252,11 @@ test('what another window has written stays, whatever stands in the field here',
     await alone.push(someState());
     await until(async () => (await field()) === 'Im anderen Fenster');
   }
+  // Two windows may show the same chat: whoever turns to one finds there what they have written in the other.
+  items.splice(0, 1, { key: 'chat:one', value: { text: 'Und weiter' }, at: 2 });
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await until(async () => (await field()) === 'Und weiter');
+  items.length = 0;
 });
 
 test('somebody who turns to the whole site’s chat writes on there', async () => {
