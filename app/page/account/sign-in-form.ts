@@ -159,6 +159,8 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
       return;
     }
     if (place.step === 'code') {
+      // Whoever presses Enter at once is quicker than the form, and each try with a wrong code counts.
+      wholeCode.stop();
       return enter(await ask('code-login', { requestId, code, ...(place.choosesPassword ? passwords : {}) }));
     }
     if (place.mode === 'register') {

@@ -78,6 +78,15 @@ test('a code goes by itself, but a wrong one only once; a new one has to wait', 
   await page.keyboard.press('Enter');
   await until(() => requestsOf('code-login').length === 2);
   await accessible(page);
+  // Somebody is quicker than the form.
+  await page.locator('#account-code').evaluate((field: HTMLInputElement) => {
+    field.value = '654321';
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    field.form?.requestSubmit();
+  });
+  await until(() => requestsOf('code-login').length === 3);
+  await new Promise((done) => setTimeout(done, 400));
+  assert.equal(requestsOf('code-login').length, 3);
   await closeForGood();
 });
 
