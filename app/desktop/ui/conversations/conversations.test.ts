@@ -9,6 +9,7 @@ import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible } from '../../../../tests/pictures.ts';
 import { SILENCE } from '../../../../tests/silence.ts';
 import { until } from '../../../../tests/waiting.ts';
+import { preferences } from '../../../shared/chat/chat-sounds.ts';
 import type { ServerActions } from '../../../shared/server-actions.ts';
 import { NO_ANSWER } from '../../../shared/user-error.ts';
 
@@ -511,6 +512,16 @@ test('news that could not be asked for are there once the connection is back', a
   down = false;
   await alone.push({ ...state(conversation, account), connected: true });
   await side.locator('.paged').getByText('Nachricht', { exact: true }).first().waitFor();
+
+  const config = { ...someState().config, chatSounds: preferences(undefined) };
+  await alone.push({ ...state(conversation, account), config });
+  unanswered = 'blocked';
+  await side.getByRole('button', { name: 'Chat-Einstellungen' }).click();
+  const settings = page.getByRole('dialog', { name: 'Chat-Einstellungen' });
+  await settings.getByText('Nicht erreichbar.').waitFor();
+  await settings.getByLabel('Gruppeneinladungen').waitFor();
+  assert.equal(await settings.getByText('Nicht erreichbar.').count(), 0);
+  await page.keyboard.press('Escape');
 
   // What is answered elsewhere is no news any more.
   const counted = (unread: number) =>

@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { drawNews } from '../../../page/kit/blind-press.ts';
 import { t, tAny } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
 import { shownName } from '../chat/guests.ts';
@@ -47,13 +48,18 @@ export function createAccountSettings(
     const [kept, { users, guests = [] }] = await Promise.all([
       askServer('prefs', { prefs: {} }),
       askServer('blocked', {}),
-    ]);
+    ]).catch((error) => {
+      retry.after(error);
+      throw error;
+    });
+    retry.stop();
     prefs = kept.prefs;
     blocked = [
       ...users.map(({ id, username }) => ({ id, name: username, unblock: () => blockMember(username, false) })),
       ...guests.map(({ id, name }) => ({ id, name: shownName(name), unblock: () => unblockGuest(id) })),
     ];
   };
+  const retry = tryAgain(() => act(() => load().then(() => context.say(''))), signal);
   const choose = (key: string) => (value: boolean) =>
     act(async () => {
       const ask = () => askServer('prefs', { prefs: { [key]: value } });
