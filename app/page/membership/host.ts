@@ -1,7 +1,7 @@
 // Whose membership it is, and how the page reaches the server. The same dialogues run in the app and on the web: each
 // page says once how it does these things, and again when somebody else is signed in.
 import type { AccountRecord } from '../../shared/account/account-record.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import type { MembershipActions } from '../../shared/membership/memberships.ts';
 import { UserError } from '../../shared/user-error.ts';
 
@@ -54,7 +54,11 @@ export function createAsk(): AskPlan {
     const reply = await host?.request({ ...fields, action });
     stay();
     if (isRecord(reply) && reply.ok !== false) return reply;
-    throw UserError.of(refusal(reply) || 'Die Anfrage konnte nicht bestätigt werden.');
+    const { status } = fieldsOf(reply);
+    throw UserError.of(
+      refusal(reply) || 'Die Anfrage konnte nicht bestätigt werden.',
+      typeof status === 'number' ? { status } : {},
+    );
   };
 }
 

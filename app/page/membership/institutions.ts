@@ -19,6 +19,7 @@ import { icon } from '../kit/icon.ts';
 import { type Status, statusLine } from '../kit/status.ts';
 import { translateValidation } from '../kit/validation-messages.ts';
 import { t, tAny } from '../texts.ts';
+import { tryAgain } from '../try-again.ts';
 import { type InstitutionFields, institutionFields } from './institution-fields.ts';
 import { openMembership } from './open.ts';
 import { colorOf } from './person-marks.ts';
@@ -236,9 +237,15 @@ export async function manageInstitutions(
     }</li>`;
   }
 
-  try {
-    await load();
-  } catch (error) {
-    if (isHere()) say(tAny((error as Error).message) || t('Institutionszugang momentan nicht verfügbar.'), 'bad');
+  const retry = tryAgain(begin);
+  async function begin(): Promise<void> {
+    try {
+      await load();
+    } catch (error) {
+      if (!isHere()) return;
+      say(tAny((error as Error).message) || t('Institutionszugang momentan nicht verfügbar.'), 'bad');
+      retry.after(error);
+    }
   }
+  await begin();
 }

@@ -4,6 +4,7 @@ import type { InvoiceHead, MembershipStatus, PaymentProvider, PlanOf } from '../
 import { safeCheckout } from '../../shared/membership/payment-pages.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { loading } from '../kit/states.ts';
+import { tryAgain } from '../try-again.ts';
 import { createAsk, hostOfNow, openAtProvider, openPage } from './host.ts';
 import { openPlanDialog, type PlanDialog } from './plan-dialog.ts';
 import { askToCancel, editCustomer, order, showInvoice } from './plan-forms.ts';
@@ -40,6 +41,8 @@ export async function openMembership({ organizationId }: MembershipWish = {}): P
       dialog.say(`Zuletzt geprüft ${timeNow()}.`);
     } catch (error) {
       dialog.say((error as Error).message, 'bad');
+      // Once something stands there, it has a button for this.
+      if (!status) retry.after(error);
     } finally {
       busy = false;
     }
@@ -94,6 +97,7 @@ export async function openMembership({ organizationId }: MembershipWish = {}): P
     className: 'membership-dialog',
     body: (opened) => (status ? planView(status, wishes(opened)) : loading('')),
   });
+  const retry = tryAgain(load, dialog.signal);
   void load();
   return dialog.element;
 }

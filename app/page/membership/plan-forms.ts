@@ -10,6 +10,7 @@ import {
 import { mergeWithAddress } from '../../shared/own-changes.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { keepTyped } from '../kit/form.ts';
+import { tryAgain } from '../try-again.ts';
 import { type AskPlan, readPage } from './host.ts';
 import { download, party, rows } from './invoice-document.ts';
 import { openPlanDialog, type PlanDialog } from './plan-dialog.ts';
@@ -147,11 +148,16 @@ export async function showInvoice(ask: AskPlan, id: string): Promise<void> {
           : nothing
       }<button type="button" class="btn quiet out" @click=${close}>Schließen</button>`,
   });
-  dialog.say('Beleg wird geladen …');
-  try {
-    ({ invoice } = await ask('membership-invoice', { id }));
-    dialog.say('');
-  } catch (error) {
-    dialog.say((error as Error).message, 'bad');
+  const retry = tryAgain(load, dialog.signal);
+  async function load(): Promise<void> {
+    dialog.say('Beleg wird geladen …');
+    try {
+      ({ invoice } = await ask('membership-invoice', { id }));
+      dialog.say('');
+    } catch (error) {
+      dialog.say((error as Error).message, 'bad');
+      retry.after(error);
+    }
   }
+  await load();
 }

@@ -198,6 +198,31 @@ test('what rests can only be cancelled, and nobody accepts terms that aren’t t
   await until(() => requestsOf('membership-cancel').length === 1);
 });
 
+test('what is opened on a dead line comes by itself once that is back', async () => {
+  const { page } = alone;
+  const dead = { ok: false, error: 'Keine Verbindung.', status: 504 };
+  const comesBack = async (place: string, answers: Record<string, unknown>) => {
+    await page.locator(place).getByText(dead.error).waitFor();
+    Object.assign(replies, answers);
+  };
+  const { 'organization-get': institutions } = replies;
+  const membership = { subscription: { id: 's1', status: 'active' } };
+  Object.assign(replies, { 'membership-status': dead, 'membership-invoice': dead, 'organization-get': dead });
+  const opened = openMembership();
+  await comesBack('.membership-dialog', { 'membership-status': { ok: true, membership, invoices: [invoice] } });
+  await opened;
+  await page.locator('.membership-dialog summary').click();
+  await button('Beleg öffnen').click();
+  await comesBack('.invoice-dialog', { 'membership-invoice': { ok: true, invoice } });
+  await button(/^Beleg speichern/).waitFor();
+  for (const _ of 'ab') await page.keyboard.press('Escape');
+
+  await alone.push(someState({ account: speaker as AppState['account'] }));
+  await page.click('#account-open');
+  await comesBack('.institution', { 'organization-get': institutions });
+  await page.locator('.institution h4').waitFor();
+});
+
 test('an institution is saved only when it says so, and each tick is given anew', async () => {
   const { page } = alone;
   await alone.push(someState({ account: speaker as AppState['account'] }));
