@@ -177,6 +177,22 @@ test('a page that found no server shows the sign-in by itself once there is one'
   await page.getByText('Server nicht erreichbar.').waitFor();
   isAway = false;
   await page.waitForSelector('#account-email');
+
+  // The parts of the account page ask for themselves.
+  const { email, password } = await layAccount(server, 'Ida');
+  isAway = true;
+  await page.unroute('**/auth.php');
+  await page.route('**/auth.php', (route) =>
+    isAway && /membership-status|organization-get/.test(route.request().postData() ?? '')
+      ? route.abort()
+      : route.fallback(),
+  );
+  await signIn(page, { email, password });
+  const parts = ['#account-membership', '#account-institution'].map((part) => page.locator(part));
+  for (const part of parts) await part.getByText('Server nicht erreichbar.').waitFor();
+  isAway = false;
+  for (const part of parts) await part.getByText('Server nicht erreichbar.').waitFor({ state: 'detached' });
+  await page.context().close();
 });
 
 test('a page follows when another tab signs out', async () => {

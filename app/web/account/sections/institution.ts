@@ -8,18 +8,21 @@ import { icon } from '../../../page/kit/icon.ts';
 import { manageInstitutions } from '../../../page/membership/institutions.ts';
 import { colorOf } from '../../../page/membership/person-marks.ts';
 import { t, tAny } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import { INSTITUTION_COLORS, type Institution, SUSPENDED } from '../../../shared/membership/institutions.ts';
 import { item, type OpenSection } from '../section.ts';
 
 export const openInstitution: OpenSection = (page) => {
   let institutions: readonly Institution[] = [];
   let problem = '';
+  const retry = tryAgain(load);
   async function load(): Promise<void> {
     try {
       ({ items: institutions } = await page.ask('organization-get', { memberOffset: 0 }));
       problem = '';
     } catch (error) {
       problem = failureText(error);
+      retry.after(error);
     }
     page.redraw();
   }

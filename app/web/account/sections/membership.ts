@@ -4,6 +4,7 @@ import { configure } from '../../../page/membership/host.ts';
 import { openMembership } from '../../../page/membership/open.ts';
 import { day, money } from '../../../page/membership/plan-words.ts';
 import { t } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import type { MembershipStatus } from '../../../shared/membership/memberships.ts';
 import { item, type OpenSection } from '../section.ts';
 
@@ -13,11 +14,13 @@ export const openMembershipPart: OpenSection = (page) => {
     request: ({ action, ...fields }) => page.ask(action as 'membership-status', fields),
   });
   let text = t('Wird geladen …');
+  const retry = tryAgain(load);
   async function load(): Promise<void> {
     try {
       text = stateOf(await page.ask('membership-status', {}));
     } catch (error) {
       text = failureText(error);
+      retry.after(error);
     }
     page.redraw();
   }
