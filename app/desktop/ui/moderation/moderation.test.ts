@@ -32,14 +32,19 @@ test('each role finds its buttons, takes away, and loses all of it with the firs
   );
   const deleted: unknown[] = [];
   let role: string | undefined;
+  let isDead = 1;
   const moderation: Record<string, (fields: Asked) => object> = {
     'moderation-status': () =>
       role ? { ok: true, allowed: role !== 'user', role, administration: false } : { ok: false },
-    'moderation-list': () => ({
-      ok: true,
-      more: false,
-      items: [{ id: id(70), title: '4.0 ★', type: 'content', username: 'tomek' }],
-    }),
+    // The list comes by itself once the line is back.
+    'moderation-list': () =>
+      isDead-- > 0
+        ? { ok: false, error: 'Keine Verbindung.', status: 504 }
+        : {
+            ok: true,
+            more: false,
+            items: [{ id: id(70), title: '4.0 ★', type: 'content', username: 'tomek' }],
+          },
     'moderation-delete'({ action: _, ...what }) {
       deleted.push(what);
       server.items.splice(0, server.items.length, ...server.items.filter((item) => item.id !== what.id));

@@ -7,6 +7,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { type Status, statusLine } from '../../../page/kit/status.ts';
 import { live } from '../../../page/live.ts';
 import { t, tAny } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import type { RatedKind } from '../../../shared/layers/ratings.ts';
 import {
   MODERATION_PAGE,
@@ -154,15 +155,18 @@ export function openPublished(rated?: RatedThing): OpenDialog {
     load,
     owner: () => place,
     draw(next) {
+      retry.stop();
       loadedPart = next;
       const bare = 'items' in next && !next.items.length;
       say('lines' in next ? next.status : bare ? t('Keine öffentlichen Inhalte in diesem Bereich.') : '');
     },
     failed(error) {
       say(failureText(error), 'bad');
+      retry.after(error);
     },
     signal,
   });
+  const retry = tryAgain(content.refresh, signal);
   const timer = setInterval(() => {
     const measures = place.area === 'overview' || place.area === 'apps';
     if (measures && !document.hidden && !content.busy) void content.refresh();
