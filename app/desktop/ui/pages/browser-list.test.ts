@@ -432,3 +432,15 @@ test('an app that nobody looks at hears what other devices have changed: each ho
   for (const connected of [false, true]) await alone.push(state(connected));
   await shows('kresse');
 });
+
+test('a list of all pages that is opened on a dead line tells of that only until it is there', async () => {
+  const { page, answers } = alone;
+  const account = { id: 'b'.repeat(32), username: 'jonas' } as AppState['account'];
+  answers['layer-request'] = () => ({ ok: false, error: 'Keine Verbindung.', status: 504 });
+  await alone.push(withList([], { account, profileKey: 'jonas' }));
+  await page.click('#workspace-favorites');
+  const trouble = page.locator('.saved-pages').getByText('Keine Verbindung.');
+  await trouble.waitFor();
+  answers['layer-request'] = () => ({ ok: true, document: { items: [] }, revision: '1', items: [], more: false });
+  await trouble.waitFor({ state: 'detached' });
+});

@@ -14,6 +14,7 @@ import { openSelect } from '../../../page/kit/open-select.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import type { SavedFolder, SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { addressBar } from '../ground/current-bar.ts';
@@ -201,6 +202,17 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   });
   const changed = () => (pages.owner === owner ? redraw() : dialog.close());
   window.addEventListener('tivora-saved-pages-changed', changed, { signal });
-  if (!pages.confirmed) void pages.load().catch(say);
+  const retry = tryAgain(load, signal);
+  async function load(): Promise<void> {
+    try {
+      // It may have come meanwhile by itself.
+      if (!pages.confirmed) await pages.load();
+      say();
+    } catch (error) {
+      say(error);
+      retry.after(error);
+    }
+  }
+  if (!pages.confirmed) void load();
   return dialog;
 }
