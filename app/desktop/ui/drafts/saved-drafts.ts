@@ -1,6 +1,7 @@
 // The dialogue that gives every saved text back.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { drawNews } from '../../../page/kit/blind-press.ts';
 import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { openConfirm } from '../../../page/kit/form.ts';
@@ -27,6 +28,8 @@ interface Post {
   readonly submission?: unknown;
 }
 
+const PATIENCE = 1000;
+
 const postOf = (value: unknown): Post | undefined =>
   isRecord(value) && value.kind === 'layer-post' ? value : undefined;
 
@@ -48,7 +51,12 @@ export async function showSavedDrafts(): Promise<void> {
   });
   await Promise.allSettled([...frames, drafts.flush()]);
   await drafts.list();
-  const talks = await talkNames();
+  let talks: Awaited<ReturnType<typeof talkNames>>;
+  const named = talkNames().then((names) => {
+    talks = names;
+  });
+  // Where no answer comes, nobody waits for names to get their texts.
+  await Promise.race([named, new Promise((done) => setTimeout(done, PATIENCE))]);
   // A double click comes here twice, and needs one dialogue.
   if (document.querySelector('dialog.saved-drafts')) return;
 
@@ -127,7 +135,7 @@ export async function showSavedDrafts(): Promise<void> {
     </section>`;
   }
 
-  openDialog({
+  const { redraw } = openDialog({
     heading: t('Gesicherte Entwürfe'),
     className: 'saved-drafts',
     body(dialog) {
@@ -148,6 +156,7 @@ export async function showSavedDrafts(): Promise<void> {
     },
     foot: ({ close }) => html`<button type="button" class="btn line" @click=${close}>${t('Schließen')}</button>`,
   });
+  void named.then(() => drawNews(redraw));
 }
 
 const resume = ({ url = '', contentId }: Post) =>

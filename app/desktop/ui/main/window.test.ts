@@ -708,6 +708,30 @@ test('a deleted text is gone from its field, too, and a personal one waits until
   delete answers['save-draft'];
 });
 
+test('on a line that doesn’t answer, the saved texts come first, and the names of their conversations later', async () => {
+  const { page, answers } = alone;
+  const account = { id: 'a'.repeat(32), username: 'mira' } as never;
+  const talk = { id: 'b'.repeat(32), type: 'group', name: 'Teestunde', members: [] };
+  const answer = Promise.withResolvers<object>();
+  answers['layer-request'] = ({ action }: { action: string }) =>
+    action === 'conversations' ? answer.promise : { ok: true, items: [] };
+  answers.drafts = () => ({
+    ok: true,
+    profile: 'guest',
+    items: [{ key: `private:${talk.id}`, value: 'Bis morgen', at: 1 }],
+  });
+  await alone.push(someState({ account }));
+  await page.click('#recovered-drafts');
+  const saved = page.locator('.saved-drafts');
+  await saved.getByText('Weiterschreiben').waitFor();
+  answer.resolve({ ok: true, items: [talk] });
+  await saved.getByText('Teestunde').waitFor();
+  await page.keyboard.press('Escape');
+  delete answers['layer-request'];
+  delete answers.drafts;
+  await alone.push(someState());
+});
+
 test('each saved text names its page, and leads there', async () => {
   const { page, answers, asked } = alone;
   const closed = { url: 'https://tee.example/oolong', scope: 'page', title: 'Webseiten-Chat' };
