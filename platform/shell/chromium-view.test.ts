@@ -265,6 +265,20 @@ test('Escape leaves the full view of a film from another site, which hears of th
   assert.equal(heard, '/keys?Escape,Escape,End,End,');
 });
 
+test('a double click that takes away what lay above the website presses nothing in it', async () => {
+  await load('/bared');
+  await window.evaluate(`{
+    const above = document.body.appendChild(document.createElement('button'));
+    above.style = 'position: fixed; z-index: 9; inset: 100px auto auto 100px; width: 50px; height: 50px';
+    above.onclick = () => above.remove();
+  }`);
+  requests.length = 0;
+  await window.mouse.dblclick(120, 120);
+  await window.mouse.click(700, 450);
+  const [, x] = (await until(() => requests.find((url) => url.startsWith('/press?')))).split(',');
+  assert.ok(Number(x) > 300, x);
+});
+
 test('Shift and Tab lead out of a website, however often', async () => {
   await place(1, 1);
   await load('/button');

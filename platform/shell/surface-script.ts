@@ -118,12 +118,19 @@ export function installSurface(binding: string, questionsFor: typeof installQues
     field.focus({ preventScroll: true });
     area.classList.remove('keyed');
   };
+  /** Since the pointer came here, a click has begun. The rest of a double click that bared the website isn't for it. */
+  let hasBegun = false;
+  field.addEventListener('mouseleave', () => (hasBegun = false));
   field.addEventListener('mousedown', (event: Page) => {
     event.preventDefault();
+    if (event.detail < 2) hasBegun = true;
+    if (!hasBegun) return;
     takeKeys();
     mouse('mousePressed', event);
   });
-  field.addEventListener('mouseup', (event: Page) => mouse('mouseReleased', event));
+  field.addEventListener('mouseup', (event: Page) => {
+    if (event.detail < 2 || hasBegun) mouse('mouseReleased', event);
+  });
   field.addEventListener('mousemove', (event: Page) => mouse('mouseMoved', event));
   field.addEventListener(
     'wheel',
