@@ -233,7 +233,10 @@ export function createConversations(parts: {
       if (item) {
         target = { conversation: id, message: item, wish: wishForCursor() };
         goToTarget();
-      } else if (id === talk.id) toEnd();
+      } else if (id === talk.id) {
+        toEnd();
+        composer.write(id);
+      }
     });
   }
 
