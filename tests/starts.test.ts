@@ -88,6 +88,7 @@ test('an app that nobody sees stays out of sight, with all its windows, until so
     await app.quit();
   }
   const last = await openApp(t, { server, dataDir, args: ['--hidden'] });
+  assert.match(last.window.path, /&unattended$/, 'what comes before somebody opens it is unread');
   last.startAgain([]);
   await until(() => inSight(last)?.length === 2);
   await last.quit();

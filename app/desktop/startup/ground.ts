@@ -156,7 +156,7 @@ export function layGround(startInput: StartInput, prepared: Prepared, environmen
     config,
     profiles,
     entries: createDesktopEntries(system, program.installed && !preview, (what) => log(`${what}-failed`)),
-    mainPage: `/desktop/ui/index.html?lang=${startInput.systemLanguage}${startsByItself(options) ? '&unattended' : ''}`,
+    mainPage: `/desktop/ui/index.html?lang=${startInput.systemLanguage}${options.hidden || startsByItself(options) ? '&unattended' : ''}`,
     openAddress,
     openExternal: (url) => void openAddress(url).catch(() => {}),
     isQuitting: () => shutdown.quitting,
