@@ -35,6 +35,7 @@ test('a press counts once where the second one would turn it back, or hit someth
       return first.getBoundingClientRect();
     }, html);
     await press(x + 8, y + 8);
+    assert.equal(await page.evaluate(() => String(getSelection()).trim()), '', `a word is selected: ${html}`);
     return page.evaluate(() => (globalThis as unknown as { counted: number }).counted);
   };
   const found = [];

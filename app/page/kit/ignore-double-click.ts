@@ -36,12 +36,9 @@ export function ignoreDoubleClicks(): void {
   };
   const press = (event: MouseEvent) => {
     if (event.detail === 1) first = look(event);
-    // A button that rests after its first click lets the second one through, and so do the words of a check box: that
-    // would select a word, and take the focus away.
-    else if (
-      first.pressed?.matches('button, [type=checkbox]') &&
-      !(event.target as Element).closest('input, textarea, select')
-    ) {
+    // A button that rests after its first click lets the second one through, and so do the words of a check box or of
+    // what folds: that would select a word, and take the focus away.
+    else if (first.pressed?.matches(CONTROL) && !(event.target as Element).closest('input, textarea, select')) {
       event.preventDefault();
     }
   };
