@@ -170,6 +170,15 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   const back = await until(() => app.raw.slice(length).findLast((text) => text.includes('"type":"tabs"')));
   assert.deepEqual(JSON.parse(back).tabs, []);
 
+  const open = context.pages().length;
+  await popup.$eval('#open-web', (button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
+  await until(() => popup.isClosed());
+  await until(() => context.pages().length >= open);
+  assert.equal(context.pages().length, open, 'A double click opens two windows');
+
   // Neither the manifest nor anything that ran gave the browser a reason to complain.
   const extensions = await asDeveloper(context);
   const before = app.raw.length;

@@ -49,9 +49,14 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
   let sharing = true;
   let siteActivity: Activity | { readonly ok: false; readonly reason?: undefined } | undefined;
   let isRefreshing = false;
+  let isOpening = false;
 
   async function open(request: WorkerRequest, failed?: string): Promise<void> {
+    // This page goes only with the answer: until then, a double click would open a second window.
+    if (isOpening) return;
+    isOpening = true;
     const reply = await ask(request).catch(() => ({}));
+    isOpening = false;
     if ('ok' in reply && reply.ok === true) close();
     else feedback(failed ?? errorKey(reply));
   }
