@@ -26,7 +26,10 @@ export async function workByKeyboard(page: Page) {
   return {
     focused,
     /** Waits until the focus is there by itself. */
-    arrives: (at: string | RegExp) => until(async () => (await focused()).match(at) !== null),
+    arrives: (at: string | RegExp) =>
+      until(async () => (await focused()).match(at) !== null).catch(async () => {
+        throw new Error(`It never came to ${at}, and is at ${await focused()}`);
+      }),
     /** Walks there, and tells how far it was. */
     async tabTo(at: string | RegExp, key = 'Tab'): Promise<number> {
       for (let steps = 1; steps <= 60; steps++) {

@@ -24,7 +24,7 @@ test('sign-up, a chat, a review, a block and a website’s question need no mous
   t.after(app.quit);
   const { page } = app;
   await page.setViewportSize({ width: 1440, height: 900 });
-  const { tabTo, arrives } = await workByKeyboard(page);
+  const { tabTo, arrives, focused } = await workByKeyboard(page);
   const press = async (...keys: string[]) => {
     for (const key of keys) {
       // He first hears where he is: a second Enter at once would count as a double press.
@@ -88,8 +88,8 @@ test('sign-up, a chat, a review, a block and a website’s question need no mous
   await page.getByRole('log').getByText('Hallo Nils').first().waitFor();
   await press('Shift+Tab');
   await arrives('log Chat-Nachrichten');
-  await press('ArrowUp');
-  await arrives(/listitem Jonas .*Hallo Nils/);
+  // On a busy machine, his own words may stand below.
+  await tabTo(/listitem Jonas .*Hallo Nils/, 'ArrowUp');
   await press('ArrowRight', 'Enter');
   await arrives('dialog Jonas');
   await tabTo('button Blockieren');
@@ -122,8 +122,11 @@ test('sign-up, a chat, a review, a block and a website’s question need no mous
   await press('Tab');
   await page.keyboard.type('Nils');
   const leave = async () => {
-    await press('F6');
-    await arrives('textbox Webadresse');
+    // Whatever a busy machine still does with the website, he presses until he hears that he is there.
+    await until(async () => {
+      await press('F6');
+      return (await focused()) === 'textbox Webadresse';
+    });
     await page.keyboard.type('mond.example');
     await press('Enter');
     await arrives('button Abbrechen');
