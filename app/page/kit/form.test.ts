@@ -208,7 +208,7 @@ test('what may arrive twice goes on by itself after a lost answer, and ends with
   await press('Verlassen');
   assert.ok(await cancel.isDisabled());
   await line(({ lines }) => lines.shift()?.(false));
-  await page.getByText('Tivora versucht es von selbst weiter.', { exact: false }).waitFor();
+  await page.getByText('Noch nicht angekommen.', { exact: false }).waitFor();
   assert.ok(await cancel.isEnabled());
   await line(({ connect }) => connect());
   await line(({ lines }) => lines.shift()?.(true));

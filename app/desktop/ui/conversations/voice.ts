@@ -124,7 +124,8 @@ export function record(conversation: string): Promise<Recorded | undefined> {
       dialog.close();
     } catch (error) {
       stays = false;
-      if (retry.after(error)) show('uploading', t('Noch nicht angekommen. Tivora versucht es von selbst weiter.'));
+      if (retry.after(error))
+        show('uploading', t('Noch nicht angekommen. Tivora versucht es weiter, solange diese Ansicht offen ist.'));
       else if (!dialog.signal.aborted) show('recorded', failureText(error));
     }
   }

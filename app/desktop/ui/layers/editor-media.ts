@@ -64,7 +64,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
     status = { text, ...(tone ? { tone } : {}) };
     redraw();
   };
-  const sayWaiting = () => say(t('Noch nicht angekommen. Tivora versucht es von selbst weiter.'));
+  const sayWaiting = () => say(t('Noch nicht angekommen. Tivora versucht es weiter, solange diese Ansicht offen ist.'));
   const checkRoom = () => {
     const { attachments, draftFiles } = draft();
     if (attachments.length + draftFiles.length >= most) throw new UserError('Bitte höchstens acht Medien wählen.');

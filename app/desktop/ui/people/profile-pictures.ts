@@ -60,7 +60,7 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
   const state = (kind: Kind) => {
     if (uploading?.kind === kind) {
       return uploading.patience.waits
-        ? t('Noch nicht angekommen. Tivora versucht es von selbst weiter.')
+        ? t('Noch nicht angekommen. Tivora versucht es weiter, solange diese Ansicht offen ist.')
         : t('Datei wird vorbereitet …');
     }
     if (chosenPictures[kind] === stored[kind])

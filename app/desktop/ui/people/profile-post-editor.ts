@@ -85,7 +85,9 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
 
   const arriving = ({ waits, giveUp }: UploadPatience) =>
     html`<li><small role="status">${
-      waits ? t('Noch nicht angekommen. Tivora versucht es von selbst weiter.') : t('Datei wird vorbereitet …')
+      waits
+        ? t('Noch nicht angekommen. Tivora versucht es weiter, solange diese Ansicht offen ist.')
+        : t('Datei wird vorbereitet …')
     }</small>${waits ? html`<button type="button" class="btn small line" @click=${giveUp}>${t('Entfernen')}</button>` : nothing}</li>`;
 
   const form = openForm({

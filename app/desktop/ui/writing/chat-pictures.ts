@@ -86,7 +86,7 @@ export function publicComposer(
       appState()?.chatIdentity === 'guest'
         ? html`<span>${t('Dort steht dein Benutzername dabei, auch wenn du hier als Gast schreibst.')}</span>`
         : nothing;
-    const ready = html`<span>${waiting ? t('Noch nicht angekommen. Tivora versucht es von selbst weiter.') : t('Bild bereit · wird beim Senden auch im Second Layer dieser Webseite veröffentlicht.')}</span>
+    const ready = html`<span>${waiting ? t('Noch nicht angekommen. Tivora versucht es weiter, solange diese Ansicht offen ist.') : t('Bild bereit · wird beim Senden auch im Second Layer dieser Webseite veröffentlicht.')}</span>
       ${named}<button type="button" class="btn small quiet" ?disabled=${sending !== undefined && !waiting}
         @click=${remove}>${t('Anhang entfernen')}</button>`;
     render(picture ? ready : nothing, hint);

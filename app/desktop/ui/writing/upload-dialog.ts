@@ -79,7 +79,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
     percent = undefined;
     // Escape and a click beside the dialogue work again.
     form.element.ariaBusy = null;
-    form.say(t('Noch nicht angekommen. Tivora versucht es von selbst weiter.'));
+    form.say(t('Noch nicht angekommen. Tivora versucht es weiter, solange diese Ansicht offen ist.'));
   }
   form.element.dataset.editor = '';
   if (isPublic) {
