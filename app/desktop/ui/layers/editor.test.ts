@@ -298,6 +298,26 @@ test('a refusal gives the words back, also that of a repeated sending', async ()
   );
 });
 
+test('a post that arrives while its author writes in the website beside it leaves them the keyboard', async () => {
+  let arrive = (_: object) => {};
+  replies.push(new Promise((done) => (arrive = done)));
+  await openBoard();
+  await write();
+  await frame.fill('.post-editor [name=text]', 'Am Ufer blüht es.');
+  await button('Veröffentlichen').click();
+  await until(() => sentPosts.length === 1);
+  const hasKeys = await alone.page.evaluateHandle(() => {
+    const website = document.createElement('button');
+    document.querySelector('[data-website]')?.append(website);
+    website.focus();
+    return website;
+  });
+  arrive({ ok: true, id: id(800) });
+  await frame.waitForSelector('.post-editor', { state: 'detached' });
+  assert.ok(await hasKeys.evaluate((website) => document.activeElement === website));
+  await hasKeys.evaluate((website) => website.remove());
+});
+
 test('two windows on one draft lose no words, and publish the same ones once', async () => {
   for (const [theirs, sendings] of [
     ['Von hier', 1],

@@ -178,6 +178,28 @@ test('nothing opens under the fingers of somebody who writes, and a blank confir
   assert.equal(await page.inputValue('textarea'), 'Lohnt es sich');
 });
 
+test('a blank that was meant for a website, or for a field in a frame, confirms nothing, either', async () => {
+  await page.evaluate(() => {
+    document.body.innerHTML = '<div data-website><div tabindex="0"></div></div><iframe></iframe>';
+    document.querySelector('iframe')?.contentDocument?.body.append(document.createElement('textarea'));
+  });
+  await start();
+  for (const [sign, field] of [
+    ['a', page.frameLocator('iframe').locator('textarea')],
+    ['b', page.locator('[data-website] > div')],
+  ] as const) {
+    await page.mouse.move(3, 3);
+    await field.focus();
+    given.messages = [message(sign)];
+    await poll();
+    await page.waitForSelector('#tivora-operator-message');
+    await page.keyboard.press('Space');
+    assert.equal(await title(), `Meldung ${sign}`);
+    await page.click('text=OK, verstanden');
+    await none();
+  }
+});
+
 test('a press means what stood there before: nobody confirms a message that has only just come under the pointer', async () => {
   await page.evaluate(() => {
     const whole = document.body.appendChild(document.createElement('button'));
