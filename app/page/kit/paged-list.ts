@@ -10,6 +10,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { t } from '../texts.ts';
 import { tryAgain } from '../try-again.ts';
 import { drawNews } from './blind-press.ts';
+import { wishForCursor } from './cursor.ts';
 import { failureText } from './failure.ts';
 import { failed, loading } from './states.ts';
 import { statusLine } from './status.ts';
@@ -75,6 +76,7 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
   async function next(list?: Element | null): Promise<void> {
     if (busy) return;
     const startGeneration = generation;
+    const wish = wishForCursor();
     busy = true;
     problem = '';
     redraw();
@@ -96,7 +98,8 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     hasMore = answer.more && answer.items.length > 0;
     isLoaded = true;
     redraw();
-    if (added.length) list?.querySelector<HTMLElement>(`li:nth-child(${first + 1})`)?.focus({ preventScroll: true });
+    if (added.length)
+      wish.give(list?.querySelector<HTMLElement>(`li:nth-child(${first + 1})`), { preventScroll: true });
   }
 
   async function refresh(): Promise<boolean> {

@@ -29,8 +29,8 @@ export interface SendingParts extends Repeating {
   redraw(): void;
   /** `wish` is that of the press, however often this runs for it. */
   send?(data: FormData, wish: CursorWish): Promise<Answer>;
-  /** Runs when nothing was refused. */
-  done?(): void;
+  /** Runs when nothing was refused, with the same wish. */
+  done?(wish: CursorWish): void;
   /** What is said while it sends. */
   readonly meanwhile?: string;
   /** Ends once nobody looks at the form any more. */
@@ -142,7 +142,7 @@ export function createSending(parts: SendingParts): Sending {
     if (refused === undefined) {
       if (status === interim) say('');
       else redraw();
-      return done?.();
+      return done?.(wish);
     }
     say(refused, 'bad');
     element().querySelector('.status.err')?.scrollIntoView({ block: 'nearest' });

@@ -64,6 +64,61 @@ beforeEach(async () => {
   };
 });
 
+test('whoever writes in the website keeps the keyboard, whatever comes that they have asked for in the board', async () => {
+  server.items.push(...Array.from({ length: 80 }, (_, number) => post(number + 1)));
+  await open();
+  await rows().nth(29).waitFor();
+  const surface = alone.answers['layer-surface'];
+  let arrive = () => {};
+  alone.answers['layer-surface'] = (asked: never) => {
+    const reply = surface?.(asked);
+    const { action } = (asked as { value?: { action?: string } }).value ?? {};
+    return ['list', 'content-report'].includes(String(action))
+      ? new Promise((done) => (arrive = () => done(reply)))
+      : reply;
+  };
+  await alone.page.evaluate(() => {
+    const there = document.createElement('button');
+    there.style.cssText = 'position: fixed; z-index: 9; inset: 0 auto auto 0; width: 40px; height: 40px';
+    document.querySelector('[data-website]')?.append(there);
+  });
+  const website = alone.page.locator('[data-website] > button');
+  const report = frame.getByRole('dialog', { name: 'Öffentlichen Inhalt melden' });
+  for (const [what, press, hasCome] of [
+    ['more posts', () => frame.getByRole('button', { name: 'Mehr laden' }).click(), () => rows().nth(59).waitFor()],
+    [
+      'the answer to a report',
+      async () => {
+        await rows().first().getByRole('button', { name: 'Beitragsaktionen' }).click();
+        await frame.getByRole('menuitem', { name: 'Inhalt melden' }).click();
+        await report.getByLabel('Grund').selectOption('spam');
+        await report.getByLabel('Begründung').fill('Immer wieder dieselbe Werbung.');
+        await report.getByRole('button', { name: 'Meldung senden' }).click();
+      },
+      () => report.getByText('Danke. Deine Meldung wurde gespeichert').waitFor(),
+    ],
+  ] as const) {
+    arrive = () => {};
+    const before = arrive;
+    await press();
+    await until(() => arrive !== before);
+    await website.click();
+    arrive();
+    await hasCome();
+    assert.ok(await website.evaluate((there) => document.activeElement === there), what);
+  }
+
+  // A press beside a form without words closes it, and means what was pressed.
+  await report.getByRole('button', { name: 'Schließen' }).last().click();
+  await rows().first().getByRole('button', { name: 'Beitragsaktionen' }).press('Enter');
+  await frame.getByRole('menuitem', { name: 'Inhalt melden' }).press('Enter');
+  await report.waitFor();
+  await website.click();
+  await report.waitFor({ state: 'detached' });
+  assert.ok(await website.evaluate((there) => document.activeElement === there));
+  await website.evaluate((there) => there.remove());
+});
+
 test('news come in above the line that somebody reads, and as much stays as stood there', async () => {
   server.items.push(...Array.from({ length: 80 }, (_, number) => post(number + 1)));
   await open();

@@ -101,7 +101,7 @@ function writeReport(heading: string, send: Send): OpenDialog {
       );
       return { ok: true };
     },
-    done: () => dialog.element.querySelector<HTMLElement>('.out')?.focus(),
+    done: (wish) => wish.give(dialog.element.querySelector<HTMLElement>('.out')),
   });
 
   function fields(): TemplateResult {
