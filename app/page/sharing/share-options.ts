@@ -92,8 +92,9 @@ export function createShareOptions(app: FindApp, url: string, given: string, mai
 
   function draw(): void {
     const sheet = !app() && 'share' in navigator;
+    // Enter beside the link sends nothing: the field belongs to no form, whatever stands around this block.
     render(
-      html`<label class="field"><span>${t('Teile den Moment')}</span><input class="input" readonly aria-label=${t('Link zum Teilen')}
+      html`<label class="field"><span>${t('Teile den Moment')}</span><input class="input" form="" readonly aria-label=${t('Link zum Teilen')}
           .value=${shownText} @click=${({ target }: Event) => (target as HTMLInputElement).select()}></label>
         <div class="share-ways">${shareServices(link, title).map((service) => outside(service, 'btn line', service.name))}</div>
         <ul class="share-two">${WITHOUT_LINK.map((service) => byHand({ ...service, name: tAny(service.name) }))}</ul>

@@ -90,6 +90,30 @@ test('who uses the app in French sees, and sends, a French invitation', async (t
   await until(() => asked.some(([name, value]) => name === 'invite' && (value as Invitation).language === 'fr'));
 });
 
+test('Enter beside the link sends nothing, neither for guests nor for members', async (t) => {
+  const alone = await openPage();
+  t.after(alone.close);
+  const { page, asked } = alone;
+  const faults: Error[] = [];
+  page.on('pageerror', (fault) => faults.push(fault));
+  const address = page.url();
+  for (const state of [someState(), someState({ account } as never)]) {
+    await alone.push(state);
+    await page.getByRole('button', { name: 'Freunde einladen' }).click();
+    const link = page.getByLabel('Link zum Teilen');
+    if (state.account) {
+      await page.fill('[name=recipients]', 'ada@x.example');
+      await page.check('[name=consent]');
+      await page.getByRole('button', { name: 'Einladung prüfen' }).click();
+      await page.getByRole('button', { name: '1 Einladung senden' }).waitFor();
+    }
+    await link.press('Enter');
+    await page.getByRole('button', { name: 'Schließen' }).last().click();
+    await link.waitFor({ state: 'detached' });
+  }
+  assert.deepEqual([faults, page.url(), asked.filter(([name]) => name === 'invite')], [[], address, []]);
+});
+
 test('a link goes to a service through the app, and one that never answers frees its button', async (t) => {
   const alone = await openPage();
   t.after(alone.close);
