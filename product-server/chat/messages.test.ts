@@ -22,7 +22,7 @@ function openRoom() {
     messages.makeRoom('room', author);
   };
   const kept = async () => JSON.parse(await messages.latest('room')()) as ChatMessage[];
-  return { database, clock, write, kept };
+  return { database, clock, messages, write, kept };
 }
 
 test('a clock that jumps takes no message from a full room, and leaves it no time that is still to come', async () => {
@@ -68,6 +68,45 @@ test('guests of one network leave two thirds of a full chat to others, one messa
   writeMany('member', 150);
   writeMany('crowd', 300, 'one machine');
   assert.deepEqual(await counts(), [100, 25, 175]);
+});
+
+test('whoever makes room in a full chat has written most in a line with more than a third of it', () => {
+  const { messages } = openRoom();
+  let seed = 4;
+  const below = (end: number) => {
+    seed = (seed * 16_807) % 2_147_483_647;
+    return seed % end;
+  };
+  const lines = ['one', 'two', 'three'];
+  const groups = lines.flatMap((line) => [line, `new ${line}`]);
+  /** Where everybody is now: what members have written counts there, also when they have moved. */
+  const groupOf = new Map<string, string>();
+  let shown: readonly { readonly id: string; readonly person: string }[] = [];
+  const writtenBy = (group = '') => shown.filter(({ person }) => groupOf.get(person) === group).length;
+  let writing: readonly string[] = [];
+  for (let step = 0; step < 4500; step++) {
+    // Now one line writes most, now another, and there now its guests, now its new members.
+    const loudest = lines[Math.floor(step / 1000) % 3] ?? '';
+    if (step % 250 === 0) {
+      writing = groups.flatMap((group) => Array(group.endsWith(loudest) ? 1 + below(10) ** 3 : below(20)).fill(group));
+    }
+    const group = writing[below(writing.length)] ?? '';
+    const isNew = group.startsWith('new');
+    const person = isNew ? `u:${(groups.indexOf(group) + 2 * Math.floor(step / 700)) % 6}` : `g:${group}`;
+    const author = { sender: '', name: '', person, ...(isNew ? { sharesWith: group, isNew } : { network: group }) };
+    groupOf.set(person, group);
+    shown = [...shown, { id: JSON.parse(messages.add('room', author, 'Hallo')).id, person }];
+    const dropped = messages.makeRoom('room', author);
+    if (shown.length <= 300) continue;
+
+    const gone = shown.find(({ id }) => id === (dropped[0] ?? shown[0]?.id));
+    const crowds = lines
+      .map((line) => [writtenBy(line), writtenBy(`new ${line}`)] as const)
+      .filter(([guests, members]) => guests + members > 100);
+    const isRight = crowds.some((sizes) => Math.max(...sizes) === writtenBy(groupOf.get(gone?.person ?? '')));
+    assert.ok(crowds.length > 0 ? isRight && dropped.length < 2 : dropped.length === 0, `step ${step}`);
+    shown = shown.filter((message) => message !== gone);
+  }
 });
 
 test('a message that the disk takes only until its end is not confirmed', async () => {
