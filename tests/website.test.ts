@@ -11,6 +11,7 @@ import type { Reply, Request } from '../product-server/endpoint.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
 import { call, startApp } from './app.ts';
+import { sitePicture } from './site-picture.ts';
 import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
@@ -197,6 +198,49 @@ test('a website is read and typed into in the window, gets nothing else, and lea
 
   await view({ action: 'close' });
   await until(() => readdirSync(join(dataDir, 'sites')).length === 0);
+});
+
+test('every page is seen as it comes, comes back or is loaded anew, also with a frame of another site in it', async (t) => {
+  let served = 0;
+  /** No two pages have the same colour. */
+  const colourOf = (number: number) => [number % 6, Math.floor(number / 6) % 6, 3].map((level) => level * 51);
+  const siteBeside =
+    (other: string) =>
+    ({ url }: Request): Reply => {
+      if (url.pathname !== '/') return { status: 404, body: '' };
+      const number = ++served;
+      return html(`<!doctype html><title>${number}</title>
+      <body style="background: rgb(${colourOf(number)})"><a href="https://${other}/" style="position: fixed; inset: 0 0 50%"></a>
+      <iframe src="https://frame.example/" style="position: fixed; right: 0; bottom: 0; width: 10%; height: 30%">`);
+    };
+  const { app, view } = await openWebsites(t, {
+    'one.example': siteBeside('two.example'),
+    'two.example': siteBeside('one.example'),
+    'frame.example': () => html('<!doctype html>'),
+  });
+  await view({
+    action: 'open',
+    url: 'https://one.example/',
+    bounds: { x: 300, y: 100, width: 800, height: 400 },
+    cover: 'none',
+  });
+  await until(async () => (await view({ action: 'layout' })).pageLoadStatus === 'ready');
+  const look = await sitePicture(app.page);
+  const colour = `function () { return [...this.getContext('2d').getImageData(9, this.height - 9, 1, 1).data]; }`;
+  const steps = ['link', 'back', 'forward', 'back', 'link', 'link', 'reload', 'back'] as const;
+  for (let step = 0; step < 40; step++) {
+    const { title: before } = await view({ action: 'layout' });
+    const next = steps[step % steps.length] ?? 'link';
+    if (next === 'link') await app.page.mouse.click(600, 200);
+    else await view({ action: next });
+    await until(async () => {
+      const { title } = await view({ action: 'layout' });
+      const seen = await look<number[]>(colour);
+      return (
+        title !== before && colourOf(Number(title)).every((level, index) => Math.abs(level - (seen[index] ?? 0)) < 20)
+      );
+    });
+  }
 });
 
 /** Each way on which a page could start the program for mail over the app; most of them need no click. */

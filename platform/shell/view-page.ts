@@ -12,8 +12,8 @@ export interface SiteListener {
   asked(dialog: Message): Promise<void>;
   /** An order of ours leads away from the page. */
   leaves(): void;
-  /** Another document begins. */
-  renewed(): void;
+  /** Another document begins, or comes back from the browser's memory as its reader has left it. */
+  renewed(isRemembered: boolean): void;
   named(title: string): void;
   chooseFile(): Promise<string | undefined>;
   frame(picture: Message): void;
@@ -216,14 +216,14 @@ export async function openSite(
     if (load?.arrived) load.resolve();
     void remember('changed').catch(() => {});
   });
-  hear('Page.frameNavigated', ({ frame }) => {
+  hear('Page.frameNavigated', ({ frame, type }) => {
     if (frame.id !== target || frame.url === 'about:blank') return;
     letsGo();
     isLeaving = false;
     state = { ...state, url: frame.unreachableUrl ?? addressOf(frame), empty: frame.unreachableUrl !== undefined };
     if (load) load.arrived = true;
     if (OTHER_PROGRAM.test(frame.unreachableUrl ?? '')) load?.reject(new Aborted());
-    listener.renewed();
+    listener.renewed(type === 'BackForwardCacheRestore');
     void remember('navigated').catch(() => {});
   });
   ofMain('Page.navigatedWithinDocument', ({ url }) => {
