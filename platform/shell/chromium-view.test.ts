@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
 import { siteViewport } from '../../app/desktop/website/site-browser-profile.ts';
+import { sitePicture } from '../../tests/site-picture.ts';
 import { until } from '../../tests/waiting.ts';
 import { createShell } from './chromium.ts';
 import type { Shell } from './shell.ts';
@@ -57,13 +58,9 @@ let attached: Browser;
 let window: Page;
 let devtools: CDPSession;
 let view: WebView;
-let canvas = '';
-
 /** Runs a function in our page, with the element that shows the website's picture. */
-const look = async <Result>(script: string): Promise<Result> => {
-  const order = { objectId: canvas, functionDeclaration: script, returnByValue: true, awaitPromise: true };
-  return (await devtools.send('Runtime.callFunctionOn', order)).result.value;
-};
+let look: Awaited<ReturnType<typeof sitePicture>>;
+
 /** Gives the view its place, as the app does when its window has moved or its reader has chosen another size. */
 async function place(screen: number, zoom: number): Promise<void> {
   await devtools.send('Emulation.setDeviceMetricsOverride', {
@@ -106,10 +103,7 @@ before(async () => {
   const texts = () => ({ says: '', leave: '', cancel: '', silence: '' });
   view = host.view({ languages: ['de'], texts, mayNavigate: () => true, mayLoad: () => true });
   await load('/still');
-  await devtools.send('DOM.enable');
-  const { nodes } = await devtools.send('DOM.getFlattenedDocument', { depth: -1, pierce: true });
-  const { backendNodeId } = nodes.find(({ nodeName }) => nodeName === 'CANVAS') ?? assert.fail();
-  canvas = (await devtools.send('DOM.resolveNode', { backendNodeId })).object.objectId ?? '';
+  look = await sitePicture(window);
 });
 after(async () => {
   await view?.close();
@@ -129,6 +123,8 @@ test('a page that stands still is drawn once, however large, and on every screen
     [2, 1.2],
   ] as const) {
     await place(screen, zoom);
+    const sharpness = ((WIDTH / (siteViewport(WIDTH, HEIGHT, zoom)?.width ?? 0)) * screen).toFixed(2);
+    await until(() => requests.findLast((each) => each.startsWith('/size'))?.includes(`,${sharpness},`));
     // Whatever is drawn next covers this mark.
     await until(async () => {
       await look(`async function () {
@@ -140,8 +136,6 @@ test('a page that stands still is drawn once, however large, and on every screen
         (await look(`function () { return this.getContext('2d').getImageData(0, 0, 1, 1).data[0]; }`)) === 0
       );
     });
-    const sharpness = ((WIDTH / (siteViewport(WIDTH, HEIGHT, zoom)?.width ?? 0)) * screen).toFixed(2);
-    assert.match(requests.findLast((each) => each.startsWith('/size')) ?? '', new RegExp(`,${sharpness},`));
   }
 });
 
