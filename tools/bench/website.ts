@@ -8,6 +8,7 @@ import { findBrowser } from '../../platform/shell/find-browser.ts';
 import { hostRules } from '../../platform/shell/launch.ts';
 import { startProductServer } from '../../product-server/server.ts';
 import { call, startApp } from '../../tests/app.ts';
+import { sitePicture } from '../../tests/site-picture.ts';
 import { until } from '../../tests/waiting.ts';
 import { type BenchResult, median } from './result.ts';
 import { pause, processorTime } from './tabs/app.ts';
@@ -43,22 +44,11 @@ const CHANGED = `function (clicked) {
 type Watch = (clicked: boolean, act: () => Promise<unknown>) => Promise<number>;
 
 async function watchPicture(page: Page): Promise<Watch> {
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send('DOM.enable');
-  const { nodes } = await devtools.send('DOM.getFlattenedDocument', { depth: -1, pierce: true });
-  const canvas = nodes.findLast(({ nodeName }) => nodeName === 'CANVAS');
-  const { object } = await devtools.send('DOM.resolveNode', { backendNodeId: canvas?.backendNodeId ?? 0 });
-  const run = (functionDeclaration: string, value?: boolean) =>
-    devtools.send('Runtime.callFunctionOn', {
-      objectId: object.objectId ?? '',
-      functionDeclaration,
-      arguments: [{ value }],
-      awaitPromise: true,
-    });
+  const run = await sitePicture(page);
   return async (clicked, act) => {
     await run(CHANGED, clicked);
     await act();
-    return (await run('function () { return this.changed; }')).result.value;
+    return run('function () { return this.changed; }');
   };
 }
 
@@ -120,7 +110,12 @@ export async function run(): Promise<BenchResult[]> {
     return [
       { ...result('Click in a website to its changed picture', median(clicks), CLICK_LIMIT), isLimit: true },
       result('The app with a website that stands still, against none', idleShare, without, '% of a core'),
-      result('A website in the window, against the same browser alone', median(ours), median(peer)),
+      // A median would hide it if every third page came a second late.
+      result(
+        'The slowest of some websites in the window, against the same browser alone',
+        Math.max(...ours),
+        Math.max(...peer),
+      ),
     ];
   } finally {
     await app.quit();
