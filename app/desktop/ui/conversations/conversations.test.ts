@@ -749,6 +749,8 @@ test('a message moves no conversation while the pointer is over the list, or one
   await page.hover('#chat-workspace');
   await until(async () => (await names()).join() === 'Skat,Rudern');
 
+  // A message that is there already would go by the old clock, and take a later one with it.
+  await page.locator('#toast').waitFor({ state: 'hidden' });
   // Somebody may only have left the pointer there: after a while, the list moves all the same.
   await page.clock.install();
   await page.locator('#conversation-list .talk').first().hover();
