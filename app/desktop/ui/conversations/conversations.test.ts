@@ -832,12 +832,18 @@ test('whoever can write no longer in a conversation is led to what they were wri
   }
   await alone.push(state(String(group), account));
   await page.fill('#private-message', 'Am Freitag kann ich');
-  await manage('remove', token);
+  // It happens as the message comes to the server: a moment before, the window could hear of it, and the field would go.
+  const toServer = answers['layer-request'] as (request: { action: string }) => Promise<unknown>;
+  answers['layer-request'] = async (request: { action: string }) => {
+    if (request.action === 'message-send') await manage('remove', token);
+    return toServer(request);
+  };
   await page.press('#private-message', 'Enter');
   await isLedTo('Am Freitag kann ich', page.locator('#toast').getByRole('button', { name: 'Entwürfe' }));
   await page.getByText('Diese Unterhaltung ist nicht verfügbar.').first().waitFor();
   assert.equal(await page.locator('#private-message').count(), 0);
   await isLedTo('Am Freitag kann ich');
+  answers['layer-request'] = toServer as never;
 
   await alone.push(state(String(talk), account));
   await page.fill('#private-message', 'Warte noch');
