@@ -98,16 +98,22 @@ export interface Endpoint {
 /** Somebody who is signed in. */
 export type Member = AccountRecord;
 
-/** What the server hands each group of actions. The services outside are among it: `ai/functions.ts`. */
-export interface Ground extends AiFunctions {
-  /** The main thread's own connection, for quick queries: nobody is answered meanwhile. */
-  readonly database: DatabaseSync;
+/** Queries beside the main thread, each kind in a thread of its own. */
+export interface Readers {
   /** For lists that may be long, and are soon found. */
   readonly read: Read;
   /** For searches that may take their time: nobody who reads a chat waits behind them. */
   readonly search: Read;
   /** For queries that go through all that was ever written: no board waits behind them. */
   readonly scan: Read;
+}
+
+/** What the server hands each group of actions. The services outside are among it: `ai/functions.ts`. */
+export interface Ground extends AiFunctions, Readers {
+  /** The main thread's own connection, for quick queries: nobody is answered meanwhile. */
+  readonly database: DatabaseSync;
+  /** In place of the three above for whatever operators ask: see `forOperators`. */
+  readonly operatorReaders: Readers;
   /** Where searches that scan wait: one at a time, and whoever sends hundreds waits behind everybody else. */
   readonly searchInLine: FairQueue;
   /** Where the server keeps all that is in no table. */
@@ -189,6 +195,12 @@ export interface Ground extends AiFunctions {
   /** When the last mail went out, and whether it arrived. */
   readonly lastMail?: Mailbox['last'] | undefined;
 }
+
+/** The same ground for what only operators ask: no member waits behind them. */
+export const forOperators = <Parts extends Pick<Ground, 'operatorReaders'>>(ground: Parts): Parts & Readers => ({
+  ...ground,
+  ...ground.operatorReaders,
+});
 
 export type OpenEndpoint = (ground: Ground) => Endpoint;
 

@@ -5,7 +5,7 @@ import { type Answers, answerActions, callerIn, SIGNED_OUT } from './actions.ts'
 import { consoleAnswers } from './console/console-answers.ts';
 import { conversationAnswers } from './conversations/conversation-answers.ts';
 import { type ConversationRights, createRights } from './conversations/rights.ts';
-import { type Ground, type OpenEndpoint, Refused } from './endpoint.ts';
+import { forOperators, type Ground, type OpenEndpoint, Refused } from './endpoint.ts';
 import { layerAnswers } from './layers/actions.ts';
 import { sendFile } from './layers/send-file.ts';
 import { createUploads } from './layers/uploads.ts';
@@ -33,7 +33,7 @@ export const serverAnswers = (
   ...moderationAnswers(ground),
   ...pagesAnswers(ground),
   ...messageAnswers(ground),
-  ...consoleAnswers(ground),
+  ...consoleAnswers(forOperators(ground)),
 });
 
 export const openLayers: OpenEndpoint = (ground) => {

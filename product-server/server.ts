@@ -127,6 +127,7 @@ async function startAlone(options: Options): Promise<ProductServer> {
         read: storage.read,
         search: storage.search,
         scan: storage.scan,
+        operatorReaders: storage.operatorReaders,
         folder: dataDir,
         ...(options.disk && { disk: options.disk }),
         pages: options.pages,

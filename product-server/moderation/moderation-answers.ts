@@ -14,7 +14,7 @@ import { REPORT_CATEGORIES } from '../../app/shared/moderation/report-reasons.ts
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import type { OperatorAnswers } from '../console/operators.ts';
-import type { Ground } from '../endpoint.ts';
+import { forOperators, type Ground } from '../endpoint.ts';
 import { id, layerId, offset } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
 import { createOverview } from './overview.ts';
@@ -92,7 +92,7 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
       run: () => ({ ...ground.connections.apps.now(), checkedAt: seconds(ground.clock.now()) }),
     },
     ...ground.operators.answers<ByRight, typeof BY_RIGHT>(BY_RIGHT, {
-      'moderation-list': listAnswer(ground),
+      'moderation-list': listAnswer(forOperators(ground)),
       'moderation-delete': {
         takes: object({ kind: picklist(PUBLIC_KINDS), id, room: exactOptional(layerId) }),
         about: ({ kind, id }) => ({ kind, id }),
