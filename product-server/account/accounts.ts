@@ -86,6 +86,8 @@ const STEPS = [
   `-- Of an account that was shut out and is still there.
   ALTER TABLE account_deleted_sign_ins ADD COLUMN account TEXT REFERENCES accounts ON DELETE SET NULL;
   CREATE INDEX account_deleted_sign_ins_of ON account_deleted_sign_ins (account) WHERE account IS NOT NULL;`,
+  // Operators list and search all accounts by it: the accounts themselves are ten times as long.
+  'CREATE INDEX accounts_listed ON accounts (created DESC, id, username, email)',
 ];
 
 export const migrateAccounts = (database: Ground['database']): void => migrate(database, 'account', STEPS);

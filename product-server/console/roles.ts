@@ -44,6 +44,10 @@ const STEPS = [
       LEFT JOIN operator_start_roles AS start ON start.username = accounts.username;`,
 ];
 
+/** For queries: the accounts that may have a role. They are few, however many people there are. */
+export const OPERATORS = `SELECT account FROM operator_roles UNION
+  SELECT id FROM operator_start_roles CROSS JOIN accounts ON accounts.username = operator_start_roles.username`;
+
 export const migrateRoles = (database: Ground['database']): void => migrate(database, 'operator-roles', STEPS);
 
 const GIVEN: readonly string[] = ROLES.filter((role) => role !== 'user');
@@ -73,8 +77,7 @@ export function openRoles(
   const findRevision = database.prepare('SELECT revision FROM operator_policy');
   const renew = database.prepare('UPDATE operator_policy SET revision = lower(hex(randomblob(32)))');
   const listOperators = database.prepare(`SELECT id, username, role FROM accounts JOIN account_roles ON account = id
-    WHERE role <> 'user' AND id IN (SELECT account FROM operator_roles UNION
-      SELECT id FROM operator_start_roles CROSS JOIN accounts ON accounts.username = operator_start_roles.username)
+    WHERE role <> 'user' AND id IN (${OPERATORS})
     ORDER BY instr('owner admin moderator', role), username COLLATE NOCASE`);
   const removeStart = database.prepare('DELETE FROM operator_start_roles');
   const addStart = database.prepare('INSERT OR REPLACE INTO operator_start_roles VALUES (?, ?)');

@@ -1,5 +1,5 @@
 // Accounts as the console lists them.
-import type { Role } from '../../../app/shared/console/roles.ts';
+import type { GivenRole, Role } from '../../../app/shared/console/roles.ts';
 import { type AdminUserRow, USERS_PAGE, type UserFilter } from '../../../app/shared/console/users-actions.ts';
 import { levelFor, markOf } from '../../../app/shared/levels/levels.ts';
 import { searchWords } from '../../../app/shared/search-words.ts';
@@ -8,6 +8,7 @@ import { fingerprintOf } from '../../fingerprint.ts';
 import { holdsAll } from '../../holds-all.ts';
 import { blockIn } from '../../moderation/restrictions.ts';
 import { seconds } from '../../seconds.ts';
+import { OPERATORS } from '../roles.ts';
 
 const ROWS = `SELECT accounts.id, username, email, accounts.created, role, points,
     block.created AS blocked, block.reason, block.until,
@@ -17,14 +18,16 @@ const ROWS = `SELECT accounts.id, username, email, accounts.created, role, point
   LEFT JOIN level_members ON level_members.account = accounts.id
   LEFT JOIN restrictions AS block
     ON block.person = 'u:' || accounts.id AND (block.until IS NULL OR block.until > ?1)`;
+const ROLE = '(SELECT role FROM account_roles WHERE account = accounts.id)';
+const withRole = (role: GivenRole) => `id IN (${OPERATORS}) AND ${ROLE} = '${role}'`;
 const FILTERS: Readonly<Record<UserFilter, string>> = {
   all: 'true',
-  online: 'accounts.id IN (SELECT value FROM json_each(?3))',
-  admin: "role = 'admin'",
-  moderator: "role = 'moderator'",
-  owner: "role = 'owner'",
-  blocked: 'block.person IS NOT NULL',
-  'moderator-applications': "role = 'user' AND accounts.id IN (SELECT account FROM moderator_applications)",
+  online: 'id IN (SELECT value FROM json_each(?3))',
+  admin: withRole('admin'),
+  moderator: withRole('moderator'),
+  owner: withRole('owner'),
+  blocked: `id IN (SELECT substr(person, 3) FROM restrictions WHERE person GLOB 'u:*' AND (until IS NULL OR until > ?1))`,
+  'moderator-applications': `id IN (SELECT account FROM moderator_applications) AND ${ROLE} = 'user'`,
 };
 /** Names and addresses have no umlauts, whose small letters SQLite doesn't know. */
 const FOUND = holdsAll("concat_ws(' ', lower(username), email, accounts.id)", '?2');
@@ -58,10 +61,13 @@ export function openUserRows({ database, search: read, clock, layers }: Ground):
     async list(search, filter, offset) {
       const online = layers.presence.lately();
       const ids = filter === 'online' ? JSON.stringify([...online]) : '[]';
-      const sql = `${ROWS} WHERE ${FILTERS[filter]} AND ${FOUND} AND ?3 = ?3
-        ORDER BY ?2 ->> 0 IN (lower(username), email) DESC, accounts.created DESC, accounts.id
-        LIMIT ${USERS_PAGE + 1} OFFSET ?4`;
-      const rows = await read(sql, clock.now(), JSON.stringify(searchWords(search)), ids, offset);
+      const words = searchWords(search);
+      const order = `${words.length > 0 ? '?2 ->> 0 IN (lower(username), email) DESC, ' : ''}accounts.created DESC, accounts.id`;
+      // An index has all that the page is chosen by.
+      const sql = `${ROWS} WHERE accounts.id IN (SELECT id FROM accounts WHERE ${FILTERS[filter]} AND ${FOUND} AND ?3 = ?3
+          ORDER BY ${order} LIMIT ${USERS_PAGE + 1} OFFSET ?4)
+        ORDER BY ${order}`;
+      const rows = await read(sql, clock.now(), JSON.stringify(words), ids, offset);
       return { items: rows.slice(0, USERS_PAGE).map((row) => rowIn(row, online)), more: rows.length > USERS_PAGE };
     },
     find(account) {
