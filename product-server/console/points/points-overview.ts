@@ -28,23 +28,31 @@ const kindsOf = (...groups: readonly string[]) =>
 const WORK = kindsOf('work');
 const LABELS = new Map(POINTS_KINDS.map(({ kind, label }) => [kind, label]));
 
+/** The points of those on a page of all accounts, and how many have more: names matter only among these. */
+const RANGE = `SELECT min(points) AS least, max(points) AS most, min(above) AS above FROM (
+    SELECT points, count(*) AS count, sum(count(*)) OVER (ORDER BY points DESC) - count(*) AS above
+    FROM level_members GROUP BY points)
+  WHERE above + count > ?1 AND above <= ?1 + ${HOLDERS_PAGE}`;
+const ANY_POINTS = { least: 0, most: Number.MAX_SAFE_INTEGER, above: 0 };
 /** The query finds the page first, and then what its accounts did: nobody sums up a million bookings. */
-const HOLDERS = `SELECT page.*, (SELECT ifnull(sum(points), 0) FROM level_points
+const HOLDERS = `SELECT page.*, (SELECT role FROM account_roles WHERE account = page.id) AS role,
+    (SELECT ifnull(sum(points), 0) FROM level_points
       WHERE account = page.id AND kind IN (SELECT value FROM json_each(?1))) AS work
-  FROM (SELECT accounts.id, username, role, ifnull(points, 0) AS points
-    FROM accounts JOIN account_roles ON account_roles.account = accounts.id
-    LEFT JOIN level_members ON level_members.account = accounts.id
-    WHERE ?2 IN ('', accounts.id) AND ${holdsAll('lower(username)', '?3')}
+  FROM (SELECT accounts.id, username, points FROM level_members CROSS JOIN accounts ON accounts.id = account
+    WHERE ?2 IN ('', account) AND points BETWEEN ?5 AND ?6 AND ${holdsAll('lower(username)', '?3')}
     ORDER BY lower(username) = ?3 ->> 0 DESC, points DESC, username COLLATE NOCASE
     LIMIT ${HOLDERS_PAGE + 1} OFFSET ?4) AS page`;
 const LEDGER = `SELECT kind, thing, points, at FROM level_points
   WHERE account = ? AND kind IN (SELECT value FROM json_each(?)) ORDER BY at DESC LIMIT ${LEDGER_PAGE + 1} OFFSET ?`;
 const DONE = `SELECT kind, count(*) AS count, sum(points) AS points, min(at) AS first, max(at) AS last
   FROM level_points WHERE account = ? GROUP BY kind`;
-const PENDING = `SELECT sum(${Array.from(
-  { length: HIGHEST_LEVEL },
-  (_, index) => `(seen < ${index + 1} AND points >= ${pointsFor(index + 1)})`,
-).join(' + ')}) AS pending FROM level_members`;
+/** For queries: the level that `points` bring. All accounts have theirs worked out, so the middle one is asked for first. */
+function levelBetween(from: number, to: number): string {
+  if (from === to) return String(from);
+  const middle = Math.ceil((from + to) / 2);
+  return `iif(points < ${pointsFor(middle)}, ${levelBetween(from, middle - 1)}, ${levelBetween(middle, to)})`;
+}
+const PENDING = `SELECT sum(max(0, ${levelBetween(0, HIGHEST_LEVEL)} - seen)) AS pending FROM level_members`;
 const TOLD = 'SELECT ifnull(sum(told), 0) AS published, count(*) AS all_of_them FROM level_told';
 
 const PROGRAMS = { onboarding: 'Onboarding', workspace: 'App-Rundgang' } as const;
@@ -109,23 +117,23 @@ export function createPointsOverview({ search, levels }: Pick<Ground, 'search' |
     };
   }
 
+  async function holdersOf(user: string, words: readonly string[], offset: number) {
+    const isAll = user === '' && words.length === 0;
+    const { least = 0, most = 0, above } = (isAll ? (await search(RANGE, offset))[0] : undefined) ?? ANY_POINTS;
+    return search(HOLDERS, WORK, user, JSON.stringify(words), offset - Number(above), least, most);
+  }
+
   return async ({ search: text, offset, user, ledgerOffset }: PointsQuery, isOwner: boolean): Promise<XpOverview> => {
     const { revision, values } = weights.now();
     const [holders, ledger, pointSums, publicFeed] = await Promise.all([
-      search(
-        HOLDERS,
-        WORK,
-        isOwner ? '' : user,
-        JSON.stringify(isOwner ? searchWords(text) : []),
-        isOwner ? offset : 0,
-      ),
+      isOwner ? holdersOf('', searchWords(text), offset) : holdersOf(user, [], 0),
       search(LEDGER, user, WORK, ledgerOffset),
       search(DONE, user),
       isOwner ? feed() : undefined,
     ]);
     const sums = new Map(pointSums.map((row) => [String(row.kind), row]));
     const users = holders.slice(0, HOLDERS_PAGE).map(holderIn);
-    const [chosen] = users.some(({ id }) => id === user) ? [] : await search(HOLDERS, WORK, user, '[]', 0);
+    const [chosen] = users.some(({ id }) => id === user) ? [] : await holdersOf(user, [], 0);
     return {
       target: user,
       ...(chosen && { account: holderIn(chosen) }),
