@@ -2,6 +2,7 @@
 import type { ShareKind } from '../../app/shared/addresses/share-target.ts';
 import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import {
+  REPORT_STATES,
   REPORTS_PAGE,
   type ReportedContentItem,
   type ReportFilter,
@@ -42,16 +43,21 @@ const MINE = within('part', 'author', '?1', '?2');
 /** The order of reports: by what waits about their things. Decided reports come after all that, the newest first. */
 const WEIGHT = ['threat', 'waiting', 'newest', 'number'] as const;
 const ORDER = WEIGHT.map((name) => `${name} DESC`).join(', ');
-const LIST = `WITH things AS MATERIALIZED (
-    SELECT kind, target, max(category = '${THREAT}') AS threat, count(*) AS waiting, max(number) AS newest
-    FROM reports WHERE ${WAITING} GROUP BY target, kind),
-  weighed AS (
-    SELECT reports.*, ifnull(threat, 0) AS threat, ifnull(waiting, 0) AS waiting, ifnull(newest, number) AS newest
-    FROM reports LEFT JOIN things ON things.target = reports.target AND things.kind = reports.kind AND ${WAITING}),
+const WANTED = `${MINE} AND status IN (SELECT value FROM json_each(?3)) AND (?4 = 'all' OR category = ?4)`;
+/** Only reports that wait have to be weighed, and they are few. */
+const WAITING_PAGE = `SELECT number AS wanted, threat, waiting, newest FROM (
+    SELECT number, status, category, part, author, max(category = '${THREAT}') OVER thing AS threat,
+      count(*) OVER thing AS waiting, max(number) OVER thing AS newest
+    FROM reports INDEXED BY reports_waiting WHERE ${WAITING} WINDOW thing AS (PARTITION BY target, kind))
+  WHERE ${WANTED} AND (${WEIGHT.join(', ')}) < (?5, ?6, ?7, ?8) ORDER BY ${ORDER} LIMIT ${REPORTS_PAGE + 1}`;
+/** Decided ones are looked for only once the others don't fill the page. */
+const DECIDED_PAGE = `SELECT number, 0, 0, number FROM reports
+  WHERE number < iif((SELECT count(*) FROM first) > ${REPORTS_PAGE}, 0, ?9) AND NOT ${WAITING} AND ${WANTED}
+  ORDER BY number DESC LIMIT ${REPORTS_PAGE + 1}`;
+const LIST = `WITH first AS MATERIALIZED (${WAITING_PAGE}), later AS MATERIALIZED (${DECIDED_PAGE}),
   page AS MATERIALIZED (
-    SELECT * FROM weighed WHERE ${MINE} AND (?3 = '' OR status IN (SELECT value FROM json_each(?3)))
-      AND (?4 = 'all' OR category = ?4) AND (${WEIGHT.join(', ')}) < (?5, ?6, ?7, ?8)
-    ORDER BY ${ORDER} LIMIT ${REPORTS_PAGE + 1})
+    SELECT reports.*, threat, waiting, newest FROM (SELECT * FROM first UNION ALL SELECT * FROM later)
+    JOIN reports ON number = wanted ORDER BY ${ORDER} LIMIT ${REPORTS_PAGE + 1})
   SELECT page.*, ${othersSeen('page.kind', 'page.target', 'page.id', '9e15')} AS seen,
     (SELECT count(*) FROM reports AS each WHERE each.target = page.target AND each.kind = page.kind) AS people,
     (SELECT json_group_array(json_object('status', status, 'note', note, 'at', changed / 1000, 'count', count)) FROM (
@@ -60,7 +66,8 @@ const LIST = `WITH things AS MATERIALIZED (
         AND (status <> 'open' OR note <> '')
       GROUP BY changed, status, note ORDER BY changed DESC LIMIT ${DECISIONS_SHOWN})) AS decided
   FROM page ORDER BY ${ORDER}`;
-const FIRST = WEIGHT.map(() => Number.MAX_SAFE_INTEGER);
+const LAST = Number.MAX_SAFE_INTEGER;
+const FIRST = WEIGHT.map(() => LAST);
 const COUNT = `SELECT count(*) AS entries, count(DISTINCT kind || target) AS count FROM reports
   WHERE ${WAITING} AND ${MINE}`;
 
@@ -210,9 +217,12 @@ export function createReportCards(ground: Ground): ReportCards {
   return {
     async list({ status, category, cursor }, operator) {
       const { parts, self } = scopeOf(operator);
-      const states = status === 'all' ? '' : JSON.stringify(status === 'active' ? WAITING_STATES : [status]);
+      const states = status === 'all' ? REPORT_STATES : status === 'active' ? WAITING_STATES : [status];
       const before = cursor ? cursor.split('-').map(Number) : FIRST;
-      const rows = await search(LIST, JSON.stringify(parts), self, states, category, ...before);
+      const [, waiting, newest = 0] = before;
+      const decidedBefore = states.every((each) => WAITING_STATES.includes(each)) ? 0 : waiting ? LAST : newest;
+      const about = [JSON.stringify(parts), self, JSON.stringify(states), category] as const;
+      const rows = await search(LIST, ...about, ...before, decidedBefore);
       const shown = rows.slice(0, REPORTS_PAGE);
       const next = rows.length > shown.length ? shown.at(-1) : undefined;
       return {
