@@ -29,6 +29,8 @@ interface Duty {
   readonly file: string;
   /** Whether the thread also moves what was written to its final place. */
   readonly checkpoints: boolean;
+  /** In KiB: how much of the database the thread keeps in memory. When absent, it is SQLite's own 2,000. */
+  readonly cache?: number;
 }
 
 /** The same as `Read`, with the milliseconds that the thread has worked for it. */
@@ -72,9 +74,10 @@ export function openReadThread(duty: Duty): ReadThread {
 }
 
 function answerQuestions(port: NonNullable<typeof parentPort>): void {
-  const { file, checkpoints }: Duty = workerData;
+  const { file, checkpoints, cache }: Duty = workerData;
   const database = new DatabaseSync(file);
   database.exec('PRAGMA query_only = ON');
+  if (cache !== undefined) database.exec(`PRAGMA cache_size = -${cache}`);
   addTextFunctions(database);
   const statements = new Map<string, StatementSync>();
   const slow = new Set<string>();

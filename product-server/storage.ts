@@ -45,6 +45,9 @@ export function endWithout(error: unknown): never {
   process.exit(1);
 }
 
+/** In KiB. Operators' lists pick their rows from all over the database: with less, they take up to five times as long. */
+const OPERATORS_CACHE = 32_000;
+
 const inOrder =
   (ask: Ask): Read =>
   async (...question) =>
@@ -73,8 +76,8 @@ export function openStorage(file: string, sync?: SyncFile, inTurn: (ask: Ask) =>
   const otherReaders = {
     search: lazyReader(file),
     scan: lazyReader(file),
-    operatorsSearch: lazyReader(file),
-    operatorsScan: lazyReader(file),
+    operatorsSearch: lazyReader(file, OPERATORS_CACHE),
+    operatorsScan: lazyReader(file, OPERATORS_CACHE),
   };
   const operatorsSearch = inTurn(otherReaders.operatorsSearch.ask);
   return {
@@ -139,11 +142,11 @@ function cleanOnce(database: DatabaseSync, file: string): void {
 }
 
 /** A read thread that begins with its first query. */
-function lazyReader(file: string): ReadThread {
+function lazyReader(file: string, cache?: number): ReadThread {
   let reader: ReadThread | undefined;
   return {
     ask(...question) {
-      reader ??= openReadThread({ file, checkpoints: false });
+      reader ??= openReadThread({ file, checkpoints: false, ...(cache && { cache }) });
       return reader.ask(...question);
     },
     close: async () => reader?.close(),

@@ -7,9 +7,11 @@ import { blockIn } from '../moderation/restrictions.ts';
 import { seconds } from '../seconds.ts';
 
 const MOST = 200;
-const LIST = `SELECT appeals.*, coalesce(username, guests.name) AS name FROM appeals
+const ORDER = "ORDER BY status = 'open' DESC, status = 'working' DESC, appeals.created DESC, appeals.id";
+const LIST = `SELECT appeals.*, coalesce(username, guests.name) AS name
+  FROM (SELECT * FROM appeals ${ORDER} LIMIT ${MOST}) AS appeals
   LEFT JOIN accounts ON accounts.id = substr(person, 3) AND person GLOB 'u:*' LEFT JOIN guests ON guests.id = person
-  ORDER BY status = 'open' DESC, status = 'working' DESC, appeals.created DESC, appeals.id LIMIT ${MOST}`;
+  ${ORDER}`;
 const WAITING = "SELECT count(*) AS count FROM appeals WHERE status = 'open'";
 
 const revisionOf = ({ status, response }: Readonly<Record<string, unknown>>) => fingerprintOf(status, response);

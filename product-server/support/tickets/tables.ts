@@ -61,6 +61,9 @@ const STEPS = [
   "ALTER TABLE feedback ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",
   // For older jobs, nobody knows any more whether their authors were told that a service outside reads them.
   "UPDATE feedback_jobs SET state = 'ready-for-developer' WHERE state = 'queued'",
+  // With the column of its own condition, open jobs are counted by the index alone.
+  `DROP INDEX feedback_jobs_open;
+  CREATE INDEX feedback_jobs_open ON feedback_jobs (state, changed, archived) WHERE archived IS NULL;`,
 ];
 
 export const migrateFeedback = (database: DatabaseSync): void => migrate(database, 'feedback', STEPS);
