@@ -153,3 +153,17 @@ test('a long search holds nobody up', async (t) => {
   assert.ok(turns > 10, `${turns} turns meanwhile`);
   await assert.rejects(read('no query'), /syntax error/);
 });
+
+test('no member waits behind an operator, nor an operator’s list behind another’s search', async (t) => {
+  const { read, search, scan, operatorReaders, close } = openStorage(join(temporary(), 'server.sqlite'));
+  t.after(close);
+  const long = 'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 3000000) SELECT max(i) FROM n';
+  const others = [read, search, scan, operatorReaders.search];
+  // By then, each thread has begun.
+  await Promise.all([...others, operatorReaders.scan].map((ask) => ask('SELECT 1')));
+  let isOver = false;
+  const all = operatorReaders.scan(long).then(() => (isOver = true));
+  await Promise.all(others.map((ask) => ask('SELECT 1')));
+  assert.equal(isOver, false);
+  await all;
+});
