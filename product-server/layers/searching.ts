@@ -13,8 +13,8 @@ const PAGE = 30;
 const MOST_WORDS = 20;
 
 /** From so many finds on, they stand so close that one soon meets enough of them on the way from the newest down. */
-const MANY = 5000;
-const COUNT = `SELECT count(*) AS count FROM (SELECT 1 FROM layer_index WHERE layer_index MATCH ? LIMIT ${MANY})`;
+export const MANY = 5000;
+export const COUNT = `SELECT count(*) AS count FROM (SELECT 1 FROM layer_index WHERE layer_index MATCH ? LIMIT ${MANY})`;
 
 const WAYS = {
   index: 'layer_index CROSS JOIN layer_order AS place ON layer_index MATCH ?7 AND place.number = layer_index.rowid',

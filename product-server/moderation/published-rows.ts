@@ -2,6 +2,7 @@
 import type { SQLInputValue } from 'node:sqlite';
 import { MODERATION_PAGE } from '../../app/shared/moderation/moderation-actions.ts';
 import type { PublicKind, PublicPart } from '../../app/shared/moderation/public-parts.ts';
+import { partsOf } from '../layers/word-index.ts';
 import { isPublicPost } from '../people/rights.ts';
 
 /** How many files are shown of one thing. */
@@ -40,8 +41,10 @@ interface Source {
   readonly rated?: string;
   /** The id of the thing that the stars are for, by which they are found as well. */
   readonly above?: string;
-  /** The condition for a word to stand in title and body, where these are kept in small letters. */
-  readonly words?: (word: string) => string;
+  /** Which rows of `layer_words` have title and body in small letters. */
+  readonly words?: { readonly id: 'content' | 'comment'; readonly where: string };
+  /** The condition for the thing to stand in one of these layers; `isFew` where they lead to the thing. */
+  readonly within?: (layers: string, isFew: boolean) => string;
 }
 
 const SOURCES: Readonly<Record<PublicKind, Source>> = {
@@ -56,8 +59,10 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
     context: 'layers.title',
     url: 'layers.url',
     files: files('content = item.id'),
-    words: (word) => `item.id IN (SELECT content FROM layer_words WHERE comment IS NULL AND instr(words, ${word}) > 0)`,
-    media: "(item.type = ?6 OR EXISTS (SELECT 1 FROM layer_files WHERE content = item.id AND mime GLOB ?6 || '/*'))",
+    // The plus keeps SQLite from going through all that is no comment.
+    words: { id: 'content', where: '+comment IS NULL' },
+    within: (layers, isFew) => `${isFew ? '' : '+'}item.layer IN ${layers}`,
+    media: "(item.type = ?6 OR item.id IN (SELECT content FROM layer_files WHERE mime GLOB ?6 || '/*'))",
   },
   comment: {
     from: 'layer_comments AS item CROSS JOIN layer_contents AS above ON above.id = content CROSS JOIN layers ON layers.id = layer',
@@ -67,8 +72,9 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
     body: 'item.body',
     context: `coalesce(nullif(above.title, ''), substr(above.body, 1, ${EXCERPT}))`,
     url: 'layers.url',
-    words: (word) =>
-      `item.id IN (SELECT comment FROM layer_words WHERE comment IS NOT NULL AND instr(words, ${word}) > 0)`,
+    words: { id: 'comment', where: 'comment IS NOT NULL' },
+    within: (layers, isFew) =>
+      isFew ? `item.content IN (SELECT id FROM layer_contents WHERE layer IN ${layers})` : `above.layer IN ${layers}`,
   },
   rating: {
     from: `rating_names AS item LEFT JOIN layers ON item.kind = 'website' AND layers.id = item.target`,
@@ -80,6 +86,7 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
     created: 'ifnull(item.created, 0)',
     author: 'item.account',
     url: 'layers.url',
+    within: (layers) => `item.kind = 'website' AND item.target IN ${layers}`,
     more: `item.target AS rated, (SELECT json_group_object(criterion, stars) FROM layer_ratings AS given
       WHERE (given.kind, given.target, given.account) = (item.kind, item.target, item.account)) AS stars`,
   },
@@ -133,23 +140,57 @@ const allowed = (kind: PublicKind, { part = `'${kind}'` }: Source, parts: string
   // The plus keeps SQLite from looking for types first: the newest would have to be sorted out of all.
   `+${part} IN (SELECT value FROM json_each(${parts}))`;
 
-/** Behind the other values, each word that is looked for has two: the word as it is, and as a pattern. */
+export interface SoughtWord {
+  /** In small letters. */
+  readonly word: string;
+  /**
+   * How it is found in what is written: the index leads to few things, and a frequent word is soon met on the way from the
+   * newest one down. Of all others, nobody knows how many there are.
+   */
+  readonly way: 'index' | 'newest' | 'all';
+}
+/** Behind the other values, each word that is looked for has three: its parts, the word as it is, and as a pattern. */
 const FIRST_WORD = 9;
+const WORD_VALUES = 3;
+
+function hasWord(
+  { id, where }: NonNullable<Source['words']>,
+  way: SoughtWord['way'],
+  word: string,
+  parts: string,
+): string {
+  const isHere = `${where} AND instr(layer_words.words, ${word}) > 0`;
+  if (way === 'newest') return `EXISTS (SELECT 1 FROM layer_words WHERE ${id} = item.id AND ${isHere})`;
+  if (way === 'all') return `item.id IN (SELECT ${id} FROM layer_words WHERE ${isHere})`;
+  return `item.id IN (SELECT ${id} FROM layer_index CROSS JOIN layer_words ON number = layer_index.rowid
+    WHERE layer_index MATCH ${parts} AND ${isHere})`;
+}
+
+/** Few addresses are written otherwise than people read them. */
+const isAt = (address: string, word: string, pattern: string) => `(${address} GLOB ${pattern}
+  OR (${address} GLOB '*xn--*' OR ${address} GLOB '*[%]*') AND instr(readable(${address}), ${word}) > 0)`;
 
 /**
  * The condition for a word to stand among the thing's own, or to be its id, its author's name or id, or where it was
  * published.
  */
-function holds({ author, name, title, body, url, words, above }: Source, at: number): string {
-  const [word, pattern] = [`?${FIRST_WORD + 2 * at}`, `?${FIRST_WORD + 2 * at + 1}`];
-  const texts = words === undefined ? [name, title, body, url] : [url];
+function holds(
+  { author, name, title, body, url, words, within, above }: Source,
+  way: SoughtWord['way'],
+  at: number,
+): string {
+  const [parts, word, pattern] = [0, 1, 2].map((value) => `?${FIRST_WORD + WORD_VALUES * at + value}`) as [
+    string,
+    string,
+    string,
+  ];
+  const texts = words === undefined ? [name, title, body] : [];
   const conditions = texts.flatMap((text) => (text === undefined ? [] : [`${text} GLOB ${pattern}`]));
-  // Few addresses are written otherwise than people read them.
-  if (url !== undefined)
-    conditions.push(`((${url} GLOB '*xn--*' OR ${url} GLOB '*[%]*') AND instr(readable(${url}), ${word}) > 0)`);
+  if (within) conditions.push(within(`(SELECT id FROM layers WHERE ${isAt('url', word, pattern)})`, way === 'index'));
+  else if (url !== undefined) conditions.push(isAt(url, word, pattern));
   const whose = `${author} = ${word} OR ${author} IN (SELECT id FROM accounts WHERE username GLOB ${pattern})`;
   const ids = above === undefined ? `item.id = ${word}` : `${word} IN (item.id, ${above})`;
-  return `(${[ids, whose, ...(words === undefined ? [] : [words(word)]), ...conditions].join(' OR ')})`;
+  return `(${[ids, whose, ...conditions, ...(words ? [hasWord(words, way, word, parts)] : [])].join(' OR ')})`;
 }
 
 /** Gives each letter in its small and its large form: SQLite itself knows only those of English. */
@@ -164,11 +205,11 @@ const patternOf = (word: string): string =>
   }).join('')}*`;
 
 const entries = Object.entries(SOURCES) as [PublicKind, Source][];
-function list(kind: PublicKind, words: readonly string[]): string {
+function list(kind: PublicKind, words: readonly SoughtWord[]): string {
   const source = SOURCES[kind];
   const { where, created = 'item.created', media = 'true', rated = '?7 = ?8' } = source;
   return `${columns(kind, source, BODY.listed)} WHERE (${created}, item.id) < (?1, ?2)
-    AND ${[where, allowed(kind, source, '?3'), ...words.map((_, at) => holds(source, at))].join(' AND ')}
+    AND ${[where, allowed(kind, source, '?3'), ...words.map(({ way }, at) => holds(source, way, at))].join(' AND ')}
     AND (?6 = '' OR ${media}) AND (?7 = '' OR ${rated})
     ORDER BY ${created} DESC, item.id DESC LIMIT ?4 OFFSET ?5`;
 }
@@ -183,8 +224,8 @@ export interface Narrowed {
   /** The list goes on behind the thing that was published then and has this id. */
   readonly before: readonly [created: number, id: string];
   readonly offset?: number;
-  /** The words are in small letters, and each has to be found. */
-  readonly words?: readonly string[];
+  /** Each of them has to be found. */
+  readonly words?: readonly SoughtWord[];
   /** If given, only stars for this thing are listed. */
   readonly rated?: readonly [kind: string, target: string];
 }
@@ -206,8 +247,14 @@ export function listOf(
   },
 ): Query {
   const values = [...before, JSON.stringify(parts), MODERATION_PAGE + 1, offset, media, ...rated];
-  return [list(kind, words), ...values, ...words.flatMap((word) => [word, patternOf(word)])];
+  return [list(kind, words), ...values, ...words.flatMap(({ word }) => [partsOf([word]), word, patternOf(word)])];
 }
+/** Counts what stands in layers with this word in their address. */
+export const countAt = (word: string): Query => [
+  `SELECT ifnull(sum(contents), 0) AS count FROM layers WHERE ${isAt('url', '?1', '?2')}`,
+  word,
+  patternOf(word),
+];
 export const oneOf = (kind: PublicKind, id: string, parts: readonly PublicPart[]): Query => [
   SINGLE[kind],
   id,

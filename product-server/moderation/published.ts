@@ -13,12 +13,14 @@ import { nameOfThing } from '../../app/shared/moderation/thing-names.ts';
 import { searchWords } from '../../app/shared/search-words.ts';
 import { forbidden } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
+import { COUNT, MANY } from '../layers/searching.ts';
+import { partsOf } from '../layers/word-index.ts';
 import { mediaFileIn } from '../media-file.ts';
 import { displayNameOf } from '../public-profile.ts';
 import type { Rows } from '../read-thread.ts';
 import { seconds } from '../seconds.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
-import { EXCERPT, FILES_SHOWN, listOf, type Narrowed, oneOf } from './published-rows.ts';
+import { countAt, EXCERPT, FILES_SHOWN, listOf, type Narrowed, oneOf, type SoughtWord } from './published-rows.ts';
 import type { Scope } from './scope.ts';
 
 type ListRequest = ModerationActions['moderation-list']['in'];
@@ -51,7 +53,7 @@ const meanOf = ({ ratings }: PublicItem): number | undefined =>
 const NEWEST = [Number.MAX_SAFE_INTEGER, ''] as const;
 
 export function createPublished(ground: Ground): (asked: ListRequest, scope: Scope) => Promise<Listed> {
-  const { search, scan, accounts, people, membership } = ground;
+  const { search, scan, accounts, people, layers, membership } = ground;
   const shared = createSharedItems(ground);
 
   function authorOf(row: Rows[number]): Pick<PublicItem, 'publicAuthor' | 'username'> {
@@ -102,6 +104,12 @@ export function createPublished(ground: Ground): (asked: ListRequest, scope: Sco
     return { ...item, title: nameOfThing({ kind, ...about, whose }) };
   }
 
+  async function soughtWord(word: string): Promise<SoughtWord> {
+    const parts = partsOf([word]);
+    if (parts === '' || !layers.words.isWhole()) return { word, way: 'all' };
+    const counts = await Promise.all([scan(COUNT, parts), scan(...countAt(word))]);
+    return { word, way: counts.every(([row]) => Number(row?.count) < MANY) ? 'index' : 'newest' };
+  }
   async function rowsOf(view: PublicView, wanted: Narrowed, scope: Scope): Promise<Rows> {
     // A search for words goes through everything, and takes its time apart from the rest.
     const read = wanted.words?.length ? scan : search;
@@ -144,7 +152,8 @@ export function createPublished(ground: Ground): (asked: ListRequest, scope: Sco
     }
     const [created, id = ''] = request.cursor.split('-');
     const before = id ? ([Number(created), id] as const) : NEWEST;
-    const rows = await rowsOf(view, { before, words: searchWords(request.search) }, scope);
+    const words = await Promise.all(searchWords(request.search).map(soughtWord));
+    const rows = await rowsOf(view, { before, words }, scope);
     const shown = rows.slice(0, MODERATION_PAGE);
     const last = rows.length > shown.length ? shown.at(-1) : undefined;
     const nextCursor = last ? `${last.created}-${last.id}` : null;
