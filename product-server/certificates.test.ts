@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { createPrivateKey, X509Certificate } from 'node:crypto';
-import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -23,15 +23,27 @@ test('whichever files a killed writer had replaced, the next start serves what c
   }
 });
 
-test('certificates from a time when the clock was ahead, or that end before a server may, are made anew', (t) => {
-  for (const days of [40, -300]) {
-    const folder = mkdtempSync(join(tmpdir(), 'certificates-'));
-    t.after(() => rmSync(folder, { recursive: true }));
-    serverCertificate(folder, ['shop.example'], Date.now() + days * 86_400_000);
-    const { certificate, authority } = serverCertificate(folder, ['shop.example']);
-    for (const each of [certificate, authority]) {
-      const { validFrom, validTo } = new X509Certificate(each);
-      assert.ok(Date.parse(validFrom) < Date.now() && Date.parse(validTo) > Date.now() + 100 * 86_400_000, `${days}`);
-    }
+/** The same certificate with another end. */
+function endingSoon(certificate: string): string {
+  const content = Buffer.from(certificate.replaceAll(/-----.*-----/g, ''), 'base64').toString('latin1');
+  const changed = Buffer.from(content.replace('99991231', '20270101'), 'latin1').toString('base64');
+  return `-----BEGIN CERTIFICATE-----\n${changed.match(/.{1,64}/g)?.join('\n')}\n-----END CERTIFICATE-----\n`;
+}
+
+test('certificates never end, and where older ones did, apps that run go on trusting the server', (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'certificates-'));
+  t.after(() => rmSync(folder, { recursive: true }));
+  const before = serverCertificate(folder, ['shop.example']);
+  for (const name of ['authority.pem', 'server.pem']) {
+    const file = join(folder, name);
+    writeFileSync(file, endingSoon(readFileSync(file, 'utf8')));
+    assert.match(new X509Certificate(readFileSync(file)).validTo, /2027/);
   }
+  const { certificate, authority, authorityPin } = serverCertificate(folder, ['shop.example']);
+  for (const each of [certificate, authority]) {
+    const { validFrom, validTo } = new X509Certificate(each);
+    assert.deepEqual([validFrom, validTo], ['Jan  1 00:00:00 1970 GMT', 'Dec 31 23:59:59 9999 GMT']);
+  }
+  assert.equal(authorityPin, before.authorityPin);
+  assert.ok(new X509Certificate(certificate).verify(new X509Certificate(before.authority).publicKey));
 });

@@ -15,9 +15,11 @@ import { join } from 'node:path';
 import { writeFileSafely } from '../platform/files/safe-write.ts';
 import { bits, boolean, identifier, implicit, integer, octets, sequence, set, tagged, text, time } from './der.ts';
 
-const DAY = 86_400_000;
-/** A certificate has to last until the next start, and the server may run for months. */
-const LEAST = 180 * DAY;
+/**
+ * A clock may be wrong, here or where an app runs, and a server may run for years: certificates are always valid. The
+ * last moment that one can name stands for no end.
+ */
+const [BEGIN, END] = [new Date(0), new Date('9999-12-31T23:59:59Z')];
 const SIGNATURE = sequence(identifier('1.2.840.10045.4.3.2'));
 
 interface Issued {
@@ -38,8 +40,7 @@ const publicBytes = (key: KeyObject) => createPublicKey(key).export({ type: 'spk
 const extension = (id: string, critical: boolean, content: Buffer) =>
   sequence(identifier(id), ...(critical ? [boolean(true)] : []), octets(content));
 
-function issue(now: number, name: string, days: number, hosts: readonly string[], issuer?: Issued): Issued {
-  const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
+function issue(privateKey: KeyObject, name: string, hosts: readonly string[], issuer?: Issued): Issued {
   const keyId = (key: KeyObject) => createHash('sha1').update(publicBytes(key)).digest();
   const isAuthority = !issuer;
   const extensions = [
@@ -57,7 +58,7 @@ function issue(now: number, name: string, days: number, hosts: readonly string[]
     integer(Buffer.concat([Buffer.from([1]), randomBytes(15)])),
     SIGNATURE,
     issuer ? distinguishedName(AUTHORITY) : distinguishedName(name),
-    sequence(time(new Date(now - DAY)), time(new Date(now + days * DAY))),
+    sequence(time(BEGIN), time(END)),
     distinguishedName(name),
     publicBytes(privateKey),
     tagged(3, sequence(...extensions)),
@@ -73,16 +74,22 @@ function issue(now: number, name: string, days: number, hosts: readonly string[]
 
 const AUTHORITY = 'Tivora on this machine';
 
-function load(now: number, folder: string, name: string): Issued | undefined {
+/** Apps that run go on trusting an authority whose key stays, also once it has a new certificate. */
+function keyIn(folder: string, name: string): KeyObject {
+  try {
+    return createPrivateKey(readFileSync(join(folder, `${name}.key`)));
+  } catch {
+    return generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey;
+  }
+}
+
+function load(folder: string, name: string, key: KeyObject): Issued | undefined {
   try {
     const certificate = readFileSync(join(folder, `${name}.pem`), 'utf8');
-    const key = createPrivateKey(readFileSync(join(folder, `${name}.key`)));
     const parsed = new X509Certificate(certificate);
+    const isAlwaysValid = Date.parse(parsed.validFrom) === +BEGIN && Date.parse(parsed.validTo) === +END;
     // A server that was killed between the two files left a pair that doesn't match.
-    const fits = parsed.checkPrivateKey(key);
-    // A certificate from a time when the clock was ahead isn't valid yet.
-    const isInTime = Date.parse(parsed.validFrom) <= now && Date.parse(parsed.validTo) > now + LEAST;
-    return fits && isInTime ? { certificate, key } : undefined;
+    return parsed.checkPrivateKey(key) && isAlwaysValid ? { certificate, key } : undefined;
   } catch {
     return undefined;
   }
@@ -100,13 +107,15 @@ function keep(folder: string, name: string, issued: Issued): Issued {
   return issued;
 }
 
-export function serverCertificate(folder: string, hosts: readonly string[], now = Date.now()): ServerCertificate {
-  const known = load(now, folder, 'authority');
-  const authority = known ?? keep(folder, 'authority', issue(now, AUTHORITY, 3650, []));
-  const loaded = load(now, folder, 'server');
+export function serverCertificate(folder: string, hosts: readonly string[]): ServerCertificate {
+  const authorityKey = keyIn(folder, 'authority');
+  const authority =
+    load(folder, 'authority', authorityKey) ?? keep(folder, 'authority', issue(authorityKey, AUTHORITY, []));
+  const key = keyIn(folder, 'server');
+  const loaded = load(folder, 'server', key);
   const read = loaded && new X509Certificate(loaded.certificate);
   const fits = read?.verify(createPublicKey(authority.key)) && hosts.every((host) => read.checkHost(host));
-  const server = loaded && fits ? loaded : keep(folder, 'server', issue(now, hosts[0] ?? '', 365, hosts, authority));
+  const server = loaded && fits ? loaded : keep(folder, 'server', issue(key, hosts[0] ?? '', hosts, authority));
   return {
     certificate: server.certificate + authority.certificate,
     key: server.key.export({ type: 'pkcs8', format: 'pem' }).toString(),
