@@ -2,6 +2,7 @@
 import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
 import type { ParticipantList } from '../app/shared/chat/chat-protocol.ts';
+import { NOTHING_KNOWN, withAnswer } from '../app/shared/conversations/known-conversations.ts';
 import { layerFor } from '../app/shared/layers/second-layer.ts';
 import type { ProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
@@ -52,7 +53,7 @@ test('in whichever way somebody hides, a friend on the same page finds them nowh
     const { members = [] } = (await jonas.app.call('participants', room)) as Partial<ParticipantList>;
     const { people } = await jonas.ask('people', { layer: page });
     const [face] = (await jonas.ask('avatars', { targets: [{ user: mira.id }] })).items;
-    const [talk] = (await jonas.ask('conversations', {})).items;
+    const [talk] = withAnswer(NOTHING_KNOWN, await jonas.ask('conversations', { known: [] })).items;
     const places = {
       chat: members.some(({ id }) => id === mira.id),
       page: people.some(({ user }) => user === mira.id),

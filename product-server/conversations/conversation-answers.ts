@@ -27,6 +27,9 @@ import type { ConversationRights } from './rights.ts';
 /** In characters: while the disk is nearly full, there is still room for messages up to this length. */
 const SHORT = 1000;
 
+/** Nobody has so many parts of conversations. */
+const MOST_PARTS = 5000;
+
 const name = pipe(
   string(),
   check(
@@ -55,8 +58,9 @@ export function conversationAnswers(
   renewWords(ground.database, 'conversation_messages', 'conversation_words_from');
   return {
     conversations: {
-      takes: object({}),
-      run: async (_, { member }) => ({ items: await listing.all(member.id) }),
+      takes: object({ known: exactOptional(pipe(array(string()), maxLength(MOST_PARTS))) }),
+      run: async ({ known }, { member }) =>
+        known ? listing.inParts(member.id, known) : { items: await listing.all(member.id) },
     },
     'conversation-create': {
       takes: variant('type', [

@@ -1,15 +1,23 @@
 // What each member has of conversations, and what was said in them.
+import { hash } from 'node:crypto';
+import type { ConversationPart, ConversationsInParts } from '../../app/shared/conversations/conversation-actions.ts';
 import type { Conversation, MessageHit } from '../../app/shared/conversations/conversations.ts';
+import type { PublicPresence } from '../../app/shared/layers/layer-contents.ts';
 import type { Ground } from '../endpoint.ts';
+import type { Rows } from '../read-thread.ts';
 import { seconds } from '../seconds.ts';
 import { small } from '../text-functions.ts';
-import { createPeopleIn, MEMBERS } from './people-in.ts';
+import { createPeopleIn } from './people-in.ts';
 import type { ConversationRights } from './rights.ts';
 
 /** Somebody may be in thousands of groups: they are looked up page by page, and others are answered in between. */
 const PAGE = 100;
 /** The most members in all groups together: apps don't read a longer answer. */
 const MOST_MEMBERS = 40_000;
+/** So many members are in the conversations of one part, more or less. */
+const PART = 64;
+/** The most characters of conversations in one answer, but for its last part: a slow line brings them in a few seconds. */
+const MOST_AT_ONCE = 150_000;
 const HITS = 50;
 /** The most characters of a found message: the list shows no more. */
 const HIT_LENGTH = 200;
@@ -27,18 +35,21 @@ const HEARD = `(type = 'dm' OR ${UNBLOCKED})`;
  */
 const BLOCKED_INVITATION = "(status = 'invited' AND owner IN (SELECT value FROM json_each(?2)))";
 
-const pageOfAll = (columns: string, length = PAGE) => `SELECT ${columns}
-  FROM conversation_members JOIN conversations AS talk ON talk.id = conversation
-  WHERE account = ?1 AND status <> 'waiting' AND NOT ${BLOCKED_INVITATION}
-  ORDER BY activity DESC, talk.id LIMIT ${length} OFFSET ?3`;
-const ROWS = `SELECT talk.*, (
+const LATEST_FIRST = 'ORDER BY activity DESC, id';
+const mine = (columns: string) => `SELECT ${columns}
+  FROM conversation_members JOIN conversations ON id = conversation
+  WHERE account = ?1 AND status <> 'waiting' AND NOT ${BLOCKED_INVITATION}`;
+const ALL = `${mine('id')} ${LATEST_FIRST}`;
+const rowsOf = (which: string) => `SELECT talk.*, (
     SELECT count(*) FROM conversation_messages AS message
       WHERE status = 'active' AND message.conversation = talk.id AND sequence > read AND author <> ?1 AND ${UNBLOCKED}
-  ) AS unread
-  FROM (${pageOfAll('talk.id, type, name, owner, activity, status, muted, read')}) AS talk
-  ORDER BY activity DESC, id`;
-/** Asks for the members of one conversation more: what arrives between the two queries moves the last one down. */
-const MEMBERS_OF_ROWS = `${MEMBERS} WHERE conversation IN (${pageOfAll('talk.id', PAGE + 1)}) ORDER BY number`;
+  ) AS unread, (
+    SELECT json_group_array(json_object('account', account, 'username', username, 'status', status) ORDER BY number)
+      FROM conversation_members JOIN accounts ON accounts.id = account WHERE conversation = talk.id
+  ) AS people
+  FROM (${mine('id, type, name, owner, activity, status, muted, read')} ${which}) AS talk ${LATEST_FIRST}`;
+const LATEST = rowsOf(`${LATEST_FIRST} LIMIT ${PAGE}`);
+const NAMED = rowsOf('AND conversation IN (SELECT value FROM json_each(?3))');
 
 const FOUND = `SELECT message.id, message.conversation, author, username,
     substr(body, max(1, instr(words, ?3) - ${BEFORE}), ${HIT_LENGTH}) AS body, instr(words, ?3) > ${BEFORE + 1} AS late
@@ -51,38 +62,88 @@ const FOUND = `SELECT message.id, message.conversation, author, username,
 /** The text begins with a whole word where it has one in time. */
 const goingOn = (text: string) => `… ${text.replace(new RegExp(`^\\S{0,${BEFORE - 1}}\\s+`), '')}`;
 
+/** No list shows where somebody is, and what the reader does stands elsewhere: parts stay the same meanwhile. */
+const ONLINE: PublicPresence = { online: true, website: false, layer: false, chat: false };
+const asListed = (talk: Conversation, reader: string): Conversation => ({
+  ...talk,
+  members: talk.members.map(({ presence, ...member }) =>
+    presence && member.user !== reader ? { ...member, presence: ONLINE } : member,
+  ),
+});
+
+/**
+ * Whether a part ends with this conversation: its id alone decides. So when another one moves to the top, only the parts
+ * change that it leaves and joins.
+ */
+const endsPart = ({ id, members }: Conversation) => Number.parseInt(id.slice(-8), 16) * PART < members.length * 2 ** 32;
+const revisionOf = (text: string) => hash('sha1', text, 'base64url').slice(0, 12);
+
 export function createListing(ground: Ground, rights: ConversationRights) {
   const { pause, read, scan } = ground;
   const { membersIn, headOf } = createPeopleIn(ground);
   const silenced = (account: string) => JSON.stringify([...rights.silenced(account)]);
-  async function pageOf(account: string, offset: number): Promise<Conversation[]> {
-    const page = [account, silenced(account), offset] as const;
-    // Asked together, they reach the reading thread in one message: that costs more than the queries.
-    const [rows, people] = await Promise.all([read(ROWS, ...page), read(MEMBERS_OF_ROWS, ...page)]);
-    const members = Map.groupBy(people, ({ conversation }) => conversation);
-    return rows.map((row) => ({
-      ...headOf(row),
-      members: membersIn(members.get(row.id ?? null) ?? [], account),
-      status: row.status === 'invited' ? 'invited' : 'active',
-      unread: Number(row.unread),
-      activity: seconds(row.activity),
-    }));
+
+  /** The latest conversations come first. */
+  async function* pagesOf(account: string): AsyncGenerator<Conversation[]> {
+    const reader = [account, silenced(account)] as const;
+    let members = 0;
+    const pageOf = (rows: Rows) =>
+      rows.map((row): Conversation => {
+        const people: Rows = JSON.parse(String(row.people));
+        members += people.length;
+        return {
+          ...headOf(row),
+          members: membersIn(people, account),
+          status: row.status === 'invited' ? 'invited' : 'active',
+          unread: Number(row.unread),
+          activity: seconds(row.activity),
+        };
+      });
+    const latest = await read(LATEST, ...reader);
+    yield pageOf(latest);
+    if (latest.length < PAGE) return;
+    const given = new Set(latest.map(({ id }) => id));
+    const others = (await read(ALL, ...reader)).flatMap(({ id = '' }) => (given.has(id) ? [] : id));
+    for (let next = 0; next < others.length && members <= MOST_MEMBERS; next += PAGE) {
+      await pause();
+      yield pageOf(await read(NAMED, ...reader, JSON.stringify(others.slice(next, next + PAGE))));
+    }
   }
-  return {
-    /** The latest conversations come first. */
-    async all(account: string): Promise<Conversation[]> {
-      // A conversation in which somebody writes meanwhile may come twice.
-      const all = new Map<string, Conversation>();
-      let members = 0;
-      for (let offset = 0; ; offset += PAGE) {
-        const page = await pageOf(account, offset);
-        for (const talk of page) {
-          all.set(talk.id, talk);
-          members += talk.members.length;
-        }
-        if (page.length < PAGE || members > MOST_MEMBERS) return [...all.values()];
-        await pause();
+  async function* partsOf(account: string): AsyncGenerator<Conversation[]> {
+    let part: Conversation[] = [];
+    for await (const page of pagesOf(account)) {
+      for (const talk of page) {
+        part.push(asListed(talk, account));
+        if (!endsPart(talk)) continue;
+        yield part;
+        part = [];
       }
+    }
+    if (part.length) yield part;
+  }
+
+  return {
+    async all(account: string): Promise<Conversation[]> {
+      const all: Conversation[] = [];
+      for await (const page of pagesOf(account)) all.push(...page);
+      return all;
+    },
+    /** Leaves out what the app knows already, by the revisions that it got. */
+    async inParts(account: string, known: readonly string[]): Promise<ConversationsInParts> {
+      const knownParts = new Set(known);
+      const parts: (ConversationPart | string)[] = [];
+      let length = 0;
+      let isSame = true;
+      for await (const items of partsOf(account)) {
+        const text = JSON.stringify(items);
+        const revision = revisionOf(text);
+        isSame &&= revision === known[parts.length];
+        const isKnown = knownParts.has(revision);
+        parts.push(isKnown ? revision : { revision, items });
+        if (!isKnown) length += text.length;
+        if (length > MOST_AT_ONCE) return { parts, more: true };
+      }
+      return isSame && parts.length === known.length ? {} : { parts };
     },
     async search(account: string, query: string, offset: number) {
       const words = small(query.trim());

@@ -34,9 +34,29 @@ export interface MessagePage {
   readonly members: readonly ConversationMember[];
 }
 
+/** Some conversations that stand together in the list of all. */
+export interface ConversationPart {
+  /** Changes with everything that the part tells. */
+  readonly revision: string;
+  readonly items: readonly Conversation[];
+}
+
+export interface ConversationsInParts {
+  /** In their order. Of those that the app knows, only the revision comes. Absent while nothing has changed. */
+  readonly parts?: readonly (ConversationPart | string)[];
+  /** Others come after these: the app asks on for them. */
+  readonly more?: true;
+}
+
 export interface ConversationActions {
-  /** All conversations of the reader, the latest activity first. */
-  conversations: { in: object; out: { readonly items: readonly Conversation[] } };
+  /**
+   * All conversations of the reader, the latest activity first: in one piece, or in parts where an app names the revisions
+   * of those that it has.
+   */
+  conversations: {
+    in: { readonly known?: readonly string[] };
+    out: { readonly items: readonly Conversation[] } | ConversationsInParts;
+  };
   /** Two people have one private conversation, whoever begins it. */
   'conversation-create': {
     in:

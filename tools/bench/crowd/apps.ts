@@ -3,6 +3,8 @@
 import https from 'node:https';
 import { OFFICIAL_CHAT } from '../../../app/shared/build-settings.ts';
 import { GLOBAL_ROOM } from '../../../app/shared/chat/global-room.ts';
+import type { ConversationActions } from '../../../app/shared/conversations/conversation-actions.ts';
+import { NOTHING_KNOWN, revisionsOf, withAnswer } from '../../../app/shared/conversations/known-conversations.ts';
 import { layerFor } from '../../../app/shared/layers/second-layer.ts';
 import type { HostMapping } from '../../../platform/network/host-mapping.ts';
 
@@ -86,6 +88,11 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
     const dispatch = (message: Fields) => hear({ action: 'dispatch', message });
     await dispatch({ type: 'sync', rooms: [GLOBAL_ROOM], contexts: {} });
     const report = { device, activity: [{ layer, place: 'layer' }], chatOnline: true, website: layers, layer: [layer] };
+    let known = NOTHING_KNOWN;
+    const conversations = async () => {
+      const answer = await layersOf('conversations', { known: revisionsOf(known) })();
+      known = withAnswer(known, answer as ConversationActions['conversations']['out']);
+    };
     /** What an app asks for by itself, and how many seconds apart. */
     const habits: readonly (readonly [number, () => Promise<unknown>])[] = [
       [2.5, () => hear({ action: 'poll' })],
@@ -95,7 +102,7 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
       [5, layersOf('presence', report)],
       [5, layersOf('people', { layer })],
       [5.5, layersOf('dashboard', { pageIds: layers })],
-      [8, layersOf('conversations')],
+      [8, conversations],
       [15, layersOf('friends-online')],
       [7.5, layersOf('avatars', { targets: [{ username: `mira${number}` }, { username: 'mira1' }] })],
       [7.5, layersOf('moderation-status')],

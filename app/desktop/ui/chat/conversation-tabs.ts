@@ -37,7 +37,8 @@ export interface ConversationViews {
 export interface ConversationTabs {
   open(id: string): void;
   forget(id: string): void;
-  sync(items: readonly Conversation[]): void;
+  /** Keeps only tabs of conversations that are there. With `more`, others are still to come. */
+  sync(items: readonly Conversation[], more?: boolean): void;
   community(value: AppState['globalChat'] | undefined, account: string | undefined): void;
   closeAll(): Promise<void>;
   draw(): unknown;
@@ -128,12 +129,16 @@ export function createConversationTabs(
       if (active === id) active = '';
       if (tabs.delete(id)) changed();
     },
-    sync(items) {
+    sync(items, more = false) {
       conversationsById = new Map(items.map((item) => [item.id, item]));
       // The open conversation may be newer than the list, and keeps its tab all the same.
       const open = new Set([...tabs.keys(), active]);
-      const kept = Array.from(open, (id) => conversationsById.get(id)).filter((item) => item?.status === 'active');
-      tabs = new Map(kept.map((item) => [item?.id ?? '', item ?? {}]));
+      const kept = [...open].flatMap((id): (readonly [string, Tab])[] => {
+        const item = conversationsById.get(id);
+        const tab = item ? item.status === 'active' && item : more && tabs.get(id);
+        return tab ? [[id, tab]] : [];
+      });
+      tabs = new Map(kept);
       changed();
     },
     community(value, account) {

@@ -27,6 +27,7 @@ import { pressOnce } from '../ground/press-once.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { unsentMark } from '../ground/tell-unsent.ts';
 import { friendPicker } from '../people/friend-picker.ts';
+import { askConversations } from './ask-conversations.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { openMessageSearch } from './message-search.ts';
 import { keyOf } from './talk-writing.ts';
@@ -39,6 +40,8 @@ export interface ConversationList {
   readonly items: readonly Conversation[];
   refresh(): Promise<boolean>;
   tick(): void;
+  /** Gives a conversation as soon as it has come, or nothing once all are there. */
+  find(conversation: string): Promise<Conversation | undefined>;
   /** Gives the way to accept an invitation, or nothing where there is none. */
   join(conversation: string): (() => Promise<void>) | undefined;
   /** Brings a conversation into sight in the list, whatever was searched or left out there. */
@@ -51,7 +54,8 @@ export interface ListParts {
   /** The signed-in member. */
   ownAccount(): { readonly id: string; readonly username: string } | undefined;
   open(conversation: string, message?: string): void;
-  loaded(items: readonly Conversation[]): void;
+  /** `more` tells that others are still to come. */
+  loaded(items: readonly Conversation[], more: boolean): void;
   /** Called when the invitation to a conversation was declined. */
   left(conversation: string): void;
   redraw(): void;
@@ -69,6 +73,10 @@ export function createConversationList({
   redraw,
 }: ListParts): ConversationList {
   let items: readonly Conversation[] = [];
+  /** Whether others are still to come. */
+  let more = false;
+  /** Tells an open search of more conversations. */
+  let moreCame = () => {};
   let owner: string | undefined;
   let filter = FILTERS.find((each) => each === preferences.getItem(PREFERENCE)) ?? 'all';
   /** What stands in the search field. */
@@ -81,14 +89,18 @@ export function createConversationList({
 
   const list = live({
     owner: () => ownAccount()?.id,
-    load: async () => (ownAccount() ? ((await askServer('conversations', {})).items ?? []) : []),
+    load: askConversations,
     draw(next) {
-      const isSame = owner === ownAccount()?.id && JSON.stringify(next) === JSON.stringify(items);
+      // Whoever waits for an answer has it first, and then the list asks on.
+      if (next.more) setTimeout(tick);
+      const isSame = owner === ownAccount()?.id && items === next.items && more === next.more;
       owner = ownAccount()?.id;
       problem = '';
       if (isSame) return;
-      items = next;
-      loaded(items);
+      const wasComplete = !more;
+      ({ items, more } = next);
+      if (!wasComplete) moreCame();
+      loaded(items, more);
       redraw();
     },
     failed(error) {
@@ -98,6 +110,9 @@ export function createConversationList({
       redraw();
     },
   });
+  function tick(): void {
+    if (!list.busy) void list.refresh();
+  }
   const mine = () => (owner === ownAccount()?.id ? items : []);
   const nameOf = (item: Conversation) => conversationName(item, ownAccount()?.username);
   /** Anyone who goes by another name than their account's is found by both. */
@@ -176,7 +191,7 @@ export function createConversationList({
       open(conversation, message);
       redraw();
     };
-    if (text) openMessageSearch({ text, items: mine(), namesOf, open: openResult });
+    if (text) moreCame = openMessageSearch({ text, items: mine, isComplete: () => !more, namesOf, open: openResult });
   }
 
   function row(item: Conversation, current: boolean): TemplateResult {
@@ -208,8 +223,11 @@ export function createConversationList({
       return mine();
     },
     refresh: list.refresh,
-    tick() {
-      if (!list.busy) void list.refresh();
+    tick,
+    async find(id) {
+      const found = () => mine().find((each) => each.id === id);
+      while ((await list.refresh()) && more && !found());
+      return found();
     },
     join(id) {
       const item = mine().find((each) => each.id === id && each.status === 'invited');
@@ -247,7 +265,7 @@ export function createConversationList({
             @input=${({ target }: Event) => {
               query = (target as HTMLInputElement).value;
               redraw();
-              announceFoundSoon(() => lastDrawn.ids.length);
+              if (!more) announceFoundSoon(() => lastDrawn.ids.length);
             }}>
           <button class="btn icon" title=${t('Chats und Nachrichten durchsuchen')} aria-label=${t('Chats und Nachrichten durchsuchen')}>${icon('search')}</button>
         </form>
@@ -259,7 +277,7 @@ export function createConversationList({
           ({ id }) => id,
           (item) => row(item, item.id === opened),
         )}</ul>
-        ${shownItems.length ? '' : none()}`;
+        ${more && owner === ownAccount()?.id ? loading() : shownItems.length ? '' : none()}`;
     },
   };
 }

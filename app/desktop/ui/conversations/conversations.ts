@@ -109,8 +109,9 @@ export function createConversations(parts: {
     open,
     left,
     redraw,
-    loaded(items) {
-      tellWriters(items, ownAccount(), pane.isVisible() ? talk.id : '');
+    loaded(items, more) {
+      // What comes late wasn't written just now.
+      if (!more) tellWriters(items, ownAccount(), pane.isVisible() ? talk.id : '');
       // An invitation to the open conversation may be answered by now.
       if (talk.problem) void talk.refresh();
       parts.tabs().sync(
@@ -119,6 +120,7 @@ export function createConversations(parts: {
           const title = conversationName(item, ownAccount()?.username);
           return { ...item, unread: Number(item.unread), title, person: other?.user ?? '' };
         }),
+        more,
       );
     },
   });

@@ -49,9 +49,9 @@ export function createInboxSide({
     async openConversation(id) {
       show('list');
       const waits = stillWaiting();
-      await list.refresh();
+      const item = await list.find(id);
       if (!waits()) return;
-      if (list.items.some((item) => item.id === id && item.status === 'active')) open(id);
+      if (item?.status === 'active') open(id);
       else list.reveal(id);
     },
   });

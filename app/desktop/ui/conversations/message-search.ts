@@ -4,6 +4,7 @@ import { announceFound } from '../../../page/kit/announce.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { crew } from '../../../page/kit/person.ts';
+import { loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
 import type { Conversation, MessageHit } from '../../../shared/conversations/conversations.ts';
@@ -12,18 +13,22 @@ import { face, memberName, nameNow } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 
+/** Gives what has to be called when more conversations have come. */
 export function openMessageSearch({
   text,
   items,
+  isComplete,
   namesOf,
   open,
 }: {
   readonly text: string;
-  readonly items: readonly Conversation[];
+  items(): readonly Conversation[];
+  /** Whether all conversations are there. */
+  isComplete(): boolean;
   /** The names by which a conversation is found. The last one that isn't empty stands on the page. */
   namesOf(item: Conversation): readonly string[];
   open(conversation: string, message?: string): void;
-}): void {
+}): () => void {
   const nameOf = (item: Conversation) => namesOf(item).findLast(Boolean) ?? '';
   let query = '';
   let matchingConversations: readonly Conversation[] = [];
@@ -62,7 +67,7 @@ export function openMessageSearch({
   };
   /** The conversation in which somebody said it, unless that is called by their own name. */
   function placeOf({ conversation, username }: MessageHit): string {
-    const talk = items.find(({ id }) => id === conversation);
+    const talk = items().find(({ id }) => id === conversation);
     const name = talk ? nameOf(talk) : '';
     return name === nameNow({ username }, username) ? '' : name;
   }
@@ -72,6 +77,7 @@ export function openMessageSearch({
     query
       ? html`${matchingConversations.length ? html`<h3>${t('Unterhaltungen')}</h3>` : ''}
           ${matchingConversations.map((item) => resultRow(crew(item.type === 'group' ? 'group' : 'person'), html`<b class="cut" dir="auto">${nameOf(item)}</b>`, '', go(item.id)))}
+          ${isComplete() ? '' : loading()}
           <h3>${t('Nachrichten')}</h3>
           ${hits.map((hit) => {
             const { conversation, id, username, body } = hit;
@@ -86,12 +92,15 @@ export function openMessageSearch({
           ${hits.length || awaited || problem ? '' : html`<p class="note">${t('Keine Nachrichten gefunden.')}</p>`}
           ${more ? html`<button type="button" class="btn line" @click=${() => awaited ?? load()}>${t('Weitere Nachrichten')}</button>` : ''}`
       : '';
+  function match(): void {
+    matchingConversations = items().filter((item) => namesOf(item).some((name) => holdsWords(name, query)));
+  }
   async function search(event: Event): Promise<void> {
     event.preventDefault();
     query = String(new FormData(event.target as HTMLFormElement).get('query')).trim();
-    matchingConversations = items.filter((item) => namesOf(item).some((name) => holdsWords(name, query)));
+    match();
     [hits, fetched, more] = [[], 0, false];
-    if (await load()) announceFound(matchingConversations.length + hits.length, more);
+    if (await load()) announceFound(matchingConversations.length + hits.length, more || !isComplete());
   }
   const form = openDialog({
     heading: t('Chats & Nachrichten durchsuchen'),
@@ -104,4 +113,9 @@ export function openMessageSearch({
   });
   closeForOthers(form);
   form.element.querySelector('form')?.requestSubmit();
+  return () => {
+    if (!query || form.signal.aborted) return;
+    match();
+    form.redraw();
+  };
 }
