@@ -13,6 +13,8 @@ interface Exchange {
   readonly headers?: Readonly<Record<string, string>>;
   /** Milliseconds for the whole exchange, the answer's body included. */
   readonly timeout: number;
+  /** The answer may be long, and the line slow: the time begins anew with each part that comes. */
+  readonly isLong?: boolean;
   /** Bytes. A longer answer fails; it is never cut. */
   readonly limit: number;
   readonly signal?: AbortSignal;
@@ -176,6 +178,7 @@ function exchange(
         for await (const part of answer as AsyncIterable<Buffer>) {
           length += part.length;
           if (length > request.limit) throw fail('too-big');
+          if (request.isLong) timer.refresh();
           yield part;
         }
         // A connection that broke off is no complete answer, however good its beginning looks.

@@ -94,6 +94,19 @@ test('an answer comes whole or not at all, and a redirect is an answer', async (
   }
 });
 
+test('a long answer may take its time, as long as something comes', async (t) => {
+  const slow = http.createServer(async (_, response) => {
+    for (let part = 0; part < 12; part++) {
+      response.write('a');
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+    response.end();
+  });
+  const request = { url: await open(t, slow), timeout: 800, limit: 1000 };
+  await assert.rejects(createFetch()(request), { problem: 'timeout' });
+  assert.equal((await createFetch()({ ...request, isLong: true })).body.length, 12);
+});
+
 test('files go part by part, and a server need not hear a whole one to refuse it', async (t) => {
   let isBrokenOff = false;
   const files = http.createServer(async (request, response) => {

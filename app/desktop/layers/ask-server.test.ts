@@ -1,8 +1,12 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { HttpError, type HttpReply } from '../../../platform/network/client.ts';
+import { createFetch, HttpError, type HttpReply } from '../../../platform/network/client.ts';
+import { startProductServer } from '../../../product-server/server.ts';
+import { layAccount } from '../../../tests/accounts.ts';
+import { temporary } from '../../../tests/temporary.ts';
+import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { isUnanswered } from '../../shared/user-error.ts';
-import { readReply, TALKS_AWAY, toldOfTalks, UNREACHABLE } from './ask-server.ts';
+import { type Asker, createAskServer, readReply, TALKS_AWAY, toldOfTalks, UNREACHABLE } from './ask-server.ts';
 
 test('only what got no answer is marked as such, also in the words of somebodyâ€™s conversations', async () => {
   const reply = (status: number, body: string): Promise<HttpReply> =>
@@ -26,4 +30,44 @@ test('only what got no answer is marked as such, also in the words of somebodyâ€
     const told = toldOfTalks(error) as Error;
     assert.deepEqual([told.message, isUnanswered(told)], [text === UNREACHABLE ? TALKS_AWAY : text, unanswered]);
   }
+});
+
+test('a long list comes again only once it has changed, and to each account its own', async (t) => {
+  const server = await startProductServer({ dataDir: temporary() });
+  t.after(server.close);
+  const fetch = createFetch(server.mapping);
+  const lengths: number[] = [];
+  const ask = createAskServer(async (request) => {
+    const reply = await fetch(request);
+    lengths.push(reply.body.length);
+    return reply;
+  });
+  async function signIn(name: string): Promise<Asker> {
+    const accountToken = server.accounts.signIn((await layAccount(server, name)).id).token;
+    return { serverUrl: OFFICIAL_CHAT, accountServer: OFFICIAL_CHAT, accountToken, anonymous: false };
+  }
+  const [mira, jonas] = [await signIn('Mira'), await signIn('Jonas')];
+  const keep = (title: string) =>
+    ask(mira, { action: 'favorite-set', kind: 'page', url: `https://${title}.example/`, title, value: true });
+  const favourites = async (asker: Asker) => {
+    const { items } = await ask(asker, { action: 'favorites' });
+    return [(items as object[]).length, lengths.at(-1) === 0];
+  };
+  for (let count = 0; count < 20; count++) await keep(`seite${count}`);
+  assert.deepEqual(
+    [await favourites(mira), await favourites(mira)],
+    [
+      [20, false],
+      [20, true],
+    ],
+  );
+  assert.deepEqual(await favourites(jonas), [0, false]);
+  await keep('neu');
+  assert.deepEqual(
+    [await favourites(mira), await favourites(mira)],
+    [
+      [21, false],
+      [21, true],
+    ],
+  );
 });

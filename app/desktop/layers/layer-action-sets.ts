@@ -21,6 +21,16 @@ const among =
   (action: string): boolean =>
     names.some((name) => name === action);
 
+/** These lists may be long, and are asked for again and again. */
+export const isLongList = among(
+  'avatars',
+  'blocked',
+  'dashboard',
+  'favorites',
+  'notifications',
+  'saved-pages',
+  'xp-state',
+);
 /** When these actions fail, the user reads of conversations, and not of a Second Layer. */
 export const isTalk = (action: string): boolean => Object.hasOwn(CONVERSATION_ACTIONS, action);
 /** These actions are refused while the user has switched the chats off. */
