@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { hash } from 'node:crypto';
 import { once } from 'node:events';
 import { cpSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import https from 'node:https';
@@ -245,12 +246,14 @@ test('a block lasts, and belongs to who made it', async () => {
   const peer = `g:${'ab'.repeat(16)}`;
   const block = { type: 'guest-contact', operation: 'block', peer, value: true };
   await (await client('Mira')).say(block);
-  const list = async (name: string) => {
-    const { answer } = await (await client(name)).say({ type: 'guest-contact', operation: 'blocked' });
+  const list = async (name: string, known?: string) => {
+    const { answer } = await (await client(name)).say({ type: 'guest-contact', operation: 'blocked', known });
     return answer.ok && answer.peerData;
   };
   assert.deepEqual(await list('Mira'), { items: [{ target: peer }] });
   assert.deepEqual(await list('Jonas'), { items: [] });
+  assert.deepEqual(await list('Mira', hash('sha256', peer)), { notModified: true });
+  assert.deepEqual(await list('Jonas', hash('sha256', peer)), { items: [] });
 });
 
 test('it is who it says it is, and only to those who know its authority', async () => {

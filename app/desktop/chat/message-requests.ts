@@ -1,4 +1,5 @@
 // Writing and deleting messages, and what guests can do about each other.
+import { hash } from 'node:crypto';
 import { checkedText, requestIn } from '../../shared/chat/checked-text.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { fieldsOf, isRecord } from '../../shared/is-record.ts';
@@ -32,6 +33,8 @@ export function createMessageRequests(
 ): HandlersOf<'send-message' | 'send-community-message' | 'delete-message' | 'guest-contact' | 'participants'> {
   const { config, rooms, store, link } = parts;
   const isSilent = () => config.paused || config.chatDisabled;
+  /** Whom the chat's reader has blocked, as the server told last. */
+  let blockedHere: readonly string[] = [];
   /** Asks the chat server. What got no answer may be asked again: the connection comes back by itself. */
   async function ask(message: object, unavailable: Text) {
     if (!link.dispatch) throw new UserError(unavailable, link.connected ? {} : { status: NO_ANSWER });
@@ -39,6 +42,22 @@ export function createMessageRequests(
       if (!(error instanceof UserError) || error.status !== undefined) throw error;
       throw UserError.of(error.message, { status: NO_ANSWER, cause: error });
     });
+  }
+  /** The windows ask this again and again, and the list may be long: while it holds, it doesn't come again. */
+  async function askBlocked() {
+    const known = blockedHere;
+    const about = known.length ? { known: hash('sha256', known.join()) } : {};
+    const { peerData } = await ask({ type: 'guest-contact', operation: 'blocked', ...about }, UNAVAILABLE);
+    const { items, notModified } = fieldsOf(peerData);
+    if (!notModified && !Array.isArray(items)) return { ...fieldsOf(peerData), ok: true };
+    const targets = Array.isArray(items) ? items.filter(isRecord).map(({ target }) => String(target)) : known;
+    blockedHere = targets;
+    // A guest has a list of their own there, and doesn't read anyone whom their account has blocked either.
+    const others = config.chatIdentity === 'guest' && isSignedIn(config) ? await parts.blocked() : [];
+    const peers = [...new Set([...targets, ...others])];
+    // Only when the list has changed, a room may have other messages to read.
+    if (store.block(peers)) parts.push();
+    return { items: peers.map((target) => ({ target })), ok: true };
   }
   return {
     'send-message': unchecked((value) =>
@@ -89,17 +108,10 @@ export function createMessageRequests(
         if (isSilent()) throw new UserError(UNAVAILABLE);
         if (!isRecord(value) || JSON.stringify(value).length > CONTACT_LENGTH)
           throw new UserError('Ungültige Anfrage.');
+        if (value.operation === 'blocked') return askBlocked();
         // The type comes last: a page must not send another kind of message this way.
         const reply = await ask({ ...value, type: 'guest-contact' }, UNAVAILABLE);
-        const peerData = fieldsOf(reply.peerData);
-        const { items } = peerData;
-        if (value.operation !== 'blocked' || !Array.isArray(items)) return { ...peerData, ok: true };
-        // A guest has a list of their own there, and doesn't read anyone whom their account has blocked either.
-        const others = config.chatIdentity === 'guest' && isSignedIn(config) ? await parts.blocked() : [];
-        const peers = [...new Set([...items.filter(isRecord).map(({ target }) => String(target)), ...others])];
-        // The windows ask this again and again. Only when the list has changed, a room may have other messages to read.
-        if (store.block(peers)) parts.push();
-        return { items: peers.map((target) => ({ target })), ok: true };
+        return { ...fieldsOf(reply.peerData), ok: true };
       }),
     ),
     participants: {

@@ -131,7 +131,8 @@ export type ClientMessage =
 export type GuestContact = { readonly type: 'guest-contact' } & (
   | { readonly operation: 'info'; readonly peer: string }
   | { readonly operation: 'block'; readonly peer: string; readonly value: boolean }
-  | { readonly operation: 'blocked' }
+  /** `known` is the hash of the list that the app has. While that holds, it doesn't come again. */
+  | { readonly operation: 'blocked'; readonly known?: string }
 );
 
 export type ServerMessage =
