@@ -16,8 +16,11 @@ const PAGE = 100;
 const MOST_MEMBERS = 40_000;
 /** So many members are in the conversations of one part, more or less. */
 const PART = 64;
-/** The most characters of conversations in one answer, but for its last part: a slow line brings them in a few seconds. */
-const MOST_AT_ONCE = 150_000;
+/**
+ * The most characters of conversations in one answer, but for its last part: a slow line brings them in a few seconds. The
+ * first answer fills a window, and is there at once.
+ */
+const MOST_AT_ONCE = { first: 30_000, later: 150_000 };
 const HITS = 50;
 /** The most characters of a found message: the list shows no more. */
 const HIT_LENGTH = 200;
@@ -131,6 +134,7 @@ export function createListing(ground: Ground, rights: ConversationRights) {
     /** Leaves out what the app knows already, by the revisions that it got. */
     async inParts(account: string, known: readonly string[]): Promise<ConversationsInParts> {
       const knownParts = new Set(known);
+      const most = known.length ? MOST_AT_ONCE.later : MOST_AT_ONCE.first;
       const parts: (ConversationPart | string)[] = [];
       let length = 0;
       let isSame = true;
@@ -141,7 +145,7 @@ export function createListing(ground: Ground, rights: ConversationRights) {
         const isKnown = knownParts.has(revision);
         parts.push(isKnown ? revision : { revision, items });
         if (!isKnown) length += text.length;
-        if (length > MOST_AT_ONCE) return { parts, more: true };
+        if (length > most) return { parts, more: true };
       }
       return isSame && parts.length === known.length ? {} : { parts };
     },
