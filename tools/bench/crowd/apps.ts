@@ -1,11 +1,14 @@
 // Some of the members, in a process of their own. Each has an app with a Second Layer open, and asks for what that asks
 // for by itself, as often as it does.
 import https from 'node:https';
+import { keepAnswers } from '../../../app/desktop/layers/known-answers.ts';
+import { isLongList } from '../../../app/desktop/layers/layer-action-sets.ts';
 import { OFFICIAL_CHAT } from '../../../app/shared/build-settings.ts';
 import { GLOBAL_ROOM } from '../../../app/shared/chat/global-room.ts';
 import type { ConversationActions } from '../../../app/shared/conversations/conversation-actions.ts';
 import { NOTHING_KNOWN, revisionsOf, withAnswer } from '../../../app/shared/conversations/known-conversations.ts';
 import { layerFor } from '../../../app/shared/layers/second-layer.ts';
+import type { Fetch } from '../../../platform/network/client.ts';
 import type { HostMapping } from '../../../platform/network/host-mapping.ts';
 
 export interface Crowd {
@@ -39,26 +42,24 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
   let requestsDue = 0;
   let measured = 0;
 
-  function ask(agent: https.Agent, token: string, path: string, fields: Fields): Promise<Fields> {
-    const headers = { Host: hostname, 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
-    const askedAt = performance.now();
-    return new Promise((done, fail) => {
-      const options = { host, port, servername: hostname, ca: mapping.authority, path, agent, headers };
-      const request = https.request({ ...options, method: 'POST' }, (response) => {
-        const parts: Buffer[] = [];
-        response.on('data', (part) => parts.push(part));
-        response.on('end', () => {
-          const now = performance.now();
-          if (askedAt > beganAt + warmUp * 1000 && now < end) delays.push(now - askedAt);
-          if (now > beganAt + warmUp * 1000 && now < end) measured++;
-          const reply = JSON.parse(Buffer.concat(parts).toString()) as Fields;
-          if (reply.ok) done(reply);
-          else fail(new Error(`${fields.action}: ${reply.error}`));
+  const fetchBy =
+    (agent: https.Agent): Fetch =>
+    ({ url: path, headers, body }) =>
+      new Promise((done, fail) => {
+        const askedAt = performance.now();
+        const options = { host, port, servername: hostname, ca: mapping.authority, path, agent, headers };
+        const request = https.request({ ...options, method: 'POST' }, (response) => {
+          const parts: Buffer[] = [];
+          response.on('data', (part) => parts.push(part));
+          response.on('end', () => {
+            const now = performance.now();
+            if (askedAt > beganAt + warmUp * 1000 && now < end) delays.push(now - askedAt);
+            if (now > beganAt + warmUp * 1000 && now < end) measured++;
+            done({ status: response.statusCode ?? 0, headers: {}, body: Buffer.concat(parts) });
+          });
         });
+        request.on('error', fail).end(body);
       });
-      request.on('error', fail).end(JSON.stringify(fields));
-    });
-  }
 
   async function be(token: string, number: number): Promise<void> {
     // Members come one after another.
@@ -66,16 +67,26 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
     // Members live in different places: from a single one, the server keeps fewer connections.
     const localAddress = `127.2.${Math.floor(number / 250)}.${(number % 250) + 1}`;
     const agent = new https.Agent({ keepAlive: true, maxSockets: 2, localAddress });
+    const fetch = fetchBy(agent);
+    const fetchAgain = keepAnswers(fetch);
+    const headers = { Host: hostname, 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
+    async function ask(path: string, fields: Fields): Promise<Fields> {
+      const request = { url: path, headers, body: JSON.stringify(fields), timeout: 0, limit: 0 };
+      const { body } = await (isLongList(String(fields.action)) ? fetchAgain : fetch)(request);
+      const reply = JSON.parse(String(body)) as Fields;
+      if (!reply.ok) throw new Error(`${fields.action}: ${reply.error}`);
+      return reply;
+    }
     const url = (page: number) => `https://www.seite${page % 97}.example/artikel/${page}`;
     const pages = [Math.floor(number / TOGETHER), ...Array.from({ length: 7 }, (_, index) => number * 7 + index + 1e6)];
     const layers = pages.map((page) => layerFor(url(page))?.id ?? '');
     const [layer = ''] = layers;
     const device = number.toString(16).padStart(32, '0');
-    const chat = (fields: Fields) => ask(agent, token, '/api.php', fields);
+    const chat = (fields: Fields) => ask('/api.php', fields);
     const layersOf =
       (action: string, fields: Fields = {}) =>
       () =>
-        ask(agent, token, '/layers.php', { action, anonymous: false, ...fields });
+        ask('/layers.php', { action, anonymous: false, ...fields });
 
     const opened = await layersOf('open', { url: url(pages[0] ?? 0), title: 'Ein Artikel' })();
     if ((opened.layer as { id: string }).id !== layer) throw new Error('Another layer opened');
