@@ -137,17 +137,16 @@ export function createListing(ground: Ground, rights: ConversationRights) {
       const most = known.length ? MOST_AT_ONCE.later : MOST_AT_ONCE.first;
       const parts: (ConversationPart | string)[] = [];
       let length = 0;
-      let isSame = true;
       for await (const items of partsOf(account)) {
         const text = JSON.stringify(items);
         const revision = revisionOf(text);
-        isSame &&= revision === known[parts.length];
         const isKnown = knownParts.has(revision);
         parts.push(isKnown ? revision : { revision, items });
         if (!isKnown) length += text.length;
         if (length > most) return { parts, more: true };
       }
-      return isSame && parts.length === known.length ? {} : { parts };
+      const isSame = parts.length === known.length && parts.every((part, at) => part === known[at]);
+      return isSame ? {} : { parts };
     },
     async search(account: string, query: string, offset: number) {
       const words = small(query.trim());
