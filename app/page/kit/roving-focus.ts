@@ -3,6 +3,7 @@
 //   data-stop="row"    ← → along its controls, Home and End to the outer ones
 //   data-stop="list"   ↑ ↓ Home End from line to line, ← → to the buttons of one
 // Anyone who comes back finds the control that had the focus, or the one that is current.
+import { rowInGap } from './long-list.ts';
 
 const CONTROLS = 'button, a[href], select, input, textarea';
 const CURRENT = '[aria-current="true"], .active > [aria-pressed="true"]';
@@ -77,16 +78,20 @@ function nextTo(from: HTMLElement, stop: HTMLElement, key: string): HTMLElement 
     return controls[controls.indexOf(from) + step] ?? from;
   }
   if (!isList) return { Home: controlsIn(stop).find(usable), End: controlsIn(stop).findLast(usable) }[key];
-  const lines = [...stop.querySelectorAll(LINES)];
-  const at = lines.indexOf(line);
-  const ways: Readonly<Record<string, () => Element[]>> = {
-    ArrowDown: () => lines.slice(at + 1),
-    ArrowUp: () => lines.slice(0, at).reverse(),
-    Home: () => lines,
-    End: () => lines.reverse(),
+  const isBack = key === 'ArrowUp' || key === 'End';
+  const linesNow = () => {
+    const lines = [...stop.querySelectorAll(LINES)];
+    return isBack ? lines.reverse() : lines;
   };
-  for (const other of ways[key]?.() ?? []) {
-    const first = controlsIn(other).find(usable);
+  let lines = linesNow();
+  const next = lines.indexOf(line) + 1;
+  for (let at = { Home: 0, End: 0, ArrowDown: next, ArrowUp: next }[key] ?? lines.length; at < lines.length; at++) {
+    const other = rowInGap(lines[at] as Element, isBack);
+    if (other) {
+      lines = linesNow();
+      at = lines.indexOf(other);
+    }
+    const first = controlsIn(lines[at] as Element).find(usable);
     if (first) return first;
   }
   return undefined;

@@ -1,0 +1,246 @@
+// A list that may grow to thousands of rows. Only those near the ones in sight are on the page, and gaps as high as the
+// others between them: every press is as quick as with few rows, and the scroll bar is that of the whole list.
+//   html`<ul data-stop="list">${longList(items, ({ id }) => id, row)}</ul>`      one <li> for each row
+// Whoever wants to scroll to a row, or give it the focus, asks for it: `drawRow(list, id)?.focus()`.
+import { html } from 'lit-html';
+import { AsyncDirective } from 'lit-html/async-directive.js';
+import { type ChildPart, type DirectiveResult, directive, type PartInfo } from 'lit-html/directive.js';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { type Box, boxOf, windowSize } from './lengths.ts';
+
+/** A list of so many rows is drawn whole. */
+const SHORT = 100;
+/** So many are drawn before it is known which ones are in sight. */
+const FIRST_ROWS = 40;
+/** The next rows come as soon as a gap is so close to what is in sight, and then as many as fill the longer way. */
+const CLOSE = 400;
+const AROUND = 1000;
+/** For the same, as the browser counts it: the page's zoom may make more of it. */
+const WATCHED = '200px';
+/** So many rows stay on each side of one that is in use: the focus goes there next. */
+const BESIDE = 5;
+const USUAL_HEIGHT = 44;
+
+/** A row, or the gap in the place of some: from the first index up to the other. */
+interface Line {
+  readonly key: string;
+  readonly from: number;
+  readonly to: number;
+  /** Only gaps are given one. */
+  readonly height?: number;
+}
+
+const lists = new WeakMap<Node, LongList>();
+
+/** Between which heights of the window an element can be seen. */
+function sightOf(element: Element): Pick<Box, 'top' | 'bottom'> {
+  let [top, bottom] = [0, windowSize().height];
+  for (let at: Element | null = element; at; at = at.matches('dialog, [popover]') ? null : at.parentElement) {
+    if (getComputedStyle(at).overflowY === 'visible') continue;
+    const box = boxOf(at);
+    top = Math.max(top, box.top);
+    bottom = Math.min(bottom, box.bottom);
+  }
+  return { top, bottom };
+}
+
+class LongList extends AsyncDirective {
+  readonly #part: ChildPart;
+  #keys: readonly string[] = [];
+  #row: (index: number) => unknown = () => '';
+  #lines: readonly Line[] = [];
+  /** The rows around what is in sight. */
+  #near = { from: 0, to: FIRST_ROWS };
+  /** The first row in sight, and where it stood. */
+  #top = { key: '', index: 0 };
+  /** The rows that were used last, by what was done there. */
+  readonly #used = new Map<string, string>();
+  readonly #heights = new Map<string, number>();
+  #usualHeight = USUAL_HEIGHT;
+  /** A gap may come into sight without any scrolling: a pane opens, or what stands above it goes. */
+  readonly #observer = new IntersectionObserver(() => this.#follow(), { scrollMargin: WATCHED, rootMargin: WATCHED });
+  #left = new AbortController();
+
+  constructor(info: PartInfo) {
+    super(info);
+    this.#part = info as ChildPart;
+    this.#listen();
+  }
+  render(keys: readonly string[], row: (index: number) => unknown): unknown {
+    lists.set(this.#part.parentNode, this);
+    this.#keys = keys;
+    this.#row = row;
+    return this.#draw(this.#choose());
+  }
+  protected override disconnected(): void {
+    this.#left.abort();
+    this.#observer.disconnect();
+  }
+  protected override reconnected(): void {
+    this.#left = new AbortController();
+    this.#listen();
+    this.#settle();
+  }
+
+  #listen(): void {
+    const { signal } = this.#left;
+    const scrolled = ({ target }: Event) => (target as Node).contains(this.#part.parentNode) && this.#follow();
+    document.addEventListener('scroll', scrolled, { capture: true, passive: true, signal });
+    const used = ({ type, target }: Event) => {
+      if (!this.#part.parentNode.contains(target as Node)) return;
+      const line = this.#lines[this.#elements().findIndex((element) => element.contains(target as Node))];
+      if (line && line.height === undefined) this.use(type, line.key);
+    };
+    for (const type of ['focusin', 'pointerdown']) document.addEventListener(type, used, { capture: true, signal });
+  }
+
+  /** One for each line. */
+  #elements(): HTMLElement[] {
+    const { startNode, endNode, parentNode } = this.#part;
+    const elements: HTMLElement[] = [];
+    let at = startNode ? startNode.nextSibling : parentNode.firstChild;
+    for (; at && at !== endNode; at = at.nextSibling) if (at instanceof HTMLElement) elements.push(at);
+    return elements;
+  }
+
+  #heightAt(index: number): number {
+    return this.#heights.get(this.#keys[index] ?? '') ?? this.#usualHeight;
+  }
+
+  /** Chooses the rows that have to be there, and fills the gaps between them. */
+  #choose(): readonly Line[] {
+    const { length } = this.#keys;
+    const chosen = new Set<number>();
+    const add = (from: number, to: number) => {
+      for (let index = Math.max(0, from); index < Math.min(length, to); index++) chosen.add(index);
+    };
+    const { from, to } = length > SHORT ? this.#near : { from: 0, to: length };
+    // Of a list that has become shorter, the end is in sight.
+    const excess = Math.max(0, to - length);
+    add(from - excess, to - excess);
+    // When news move what is in sight, the browser scrolls along.
+    const top = this.#keys.indexOf(this.#top.key);
+    if (top >= 0) add(from + top - this.#top.index, to + top - this.#top.index);
+    for (const key of this.#used.values()) {
+      const index = this.#keys.indexOf(key);
+      if (index >= 0) add(index - BESIDE, index + BESIDE + 1);
+    }
+    // Keys lead to both ends, and tours to the first row.
+    add(0, 1);
+    add(length - 1, length);
+
+    const lines: Line[] = [];
+    let next = 0;
+    for (const index of [...chosen].sort((one, other) => one - other)) {
+      const key = this.#keys[index] ?? '';
+      let height = 0;
+      for (let left = next; left < index; left++) height += this.#heightAt(left);
+      if (index > next) lines.push({ key: `before ${key}`, from: next, to: index, height });
+      next = index + 1;
+      lines.push({ key, from: index, to: next });
+    }
+    return lines;
+  }
+
+  #draw(lines: readonly Line[]): unknown {
+    this.#lines = lines;
+    queueMicrotask(() => this.#settle());
+    return repeat(
+      lines,
+      ({ key }) => key,
+      ({ from, height }) =>
+        height === undefined
+          ? this.#row(from)
+          : html`<li aria-hidden="true" .style=${`all: initial; display: block; height: ${height}px`}></li>`,
+    );
+  }
+
+  #redraw(): void {
+    const lines = this.#choose();
+    if (JSON.stringify(lines) !== JSON.stringify(this.#lines)) this.setValue(this.#draw(lines));
+  }
+
+  /** Tells screen readers the true place of each row, and watches the gaps. */
+  #settle(): void {
+    if (!this.isConnected) return;
+    const isWhole = this.#lines.length === this.#keys.length;
+    this.#observer.disconnect();
+    for (const [at, element] of this.#elements().entries()) {
+      const line = this.#lines[at];
+      if (line?.height !== undefined) this.#observer.observe(element);
+      else {
+        element.ariaPosInSet = isWhole || !line ? null : String(line.to);
+        element.ariaSetSize = isWhole ? null : String(this.#keys.length);
+      }
+    }
+  }
+
+  #measure(boxes: readonly Box[]): void {
+    const measured: number[] = [];
+    if (this.#heights.size > this.#keys.length) this.#heights.clear();
+    for (const [at, { key, height }] of this.#lines.entries()) {
+      const [box, next] = [boxes[at], boxes[at + 1]];
+      if (!box || height !== undefined) continue;
+      const way = (next?.top ?? box.bottom) - box.top;
+      this.#heights.set(key, way);
+      measured.push(way);
+    }
+    measured.sort((one, other) => one - other);
+    this.#usualHeight = measured[measured.length >> 1] ?? USUAL_HEIGHT;
+  }
+
+  /** Draws what comes into sight, and leaves out what is far behind. */
+  #follow(): void {
+    const boxes = this.#elements().map(boxOf);
+    const isShown = boxes.some(({ height }) => height > 0);
+    if (!isShown) return;
+    const { top, bottom } = sightOf(this.#part.parentNode as Element);
+    const within = (around: number) =>
+      this.#lines.filter((_, at) => {
+        const box = boxes[at];
+        return box && box.bottom > top - around && box.top < bottom + around;
+      });
+    const first = within(0).find(({ height }) => height === undefined);
+    if (first) this.#top = { key: first.key, index: first.from };
+    const wasMeasured = this.#heights.size > 0;
+    this.#measure(boxes);
+    if (wasMeasured && within(CLOSE).every(({ from, to }) => this.#near.from <= from && to <= this.#near.to)) return;
+
+    let [from, to, at] = [0, 0, boxes[0]?.top ?? 0];
+    for (; to < this.#keys.length && at < bottom + AROUND; to++) {
+      if (at < top - AROUND) from = to;
+      at += this.#heightAt(to);
+    }
+    this.#near = { from, to };
+    this.#redraw();
+  }
+
+  /** Keeps a row on the page until another one is used in the same way. */
+  use(how: string, key: string): HTMLElement | undefined {
+    this.#used.set(how, key);
+    this.#redraw();
+    return this.#elements()[this.#lines.findIndex((line) => line.key === key)];
+  }
+
+  /** Draws the first or last row of a gap. */
+  fill(gap: Element, last: boolean): HTMLElement | undefined {
+    const line = this.#lines[this.#elements().indexOf(gap as HTMLElement)];
+    if (line?.height === undefined) return undefined;
+    return this.use('reached', this.#keys[last ? line.to - 1 : line.from] ?? '');
+  }
+}
+const drawn = directive(LongList);
+
+export const longList = <Item>(
+  items: readonly Item[],
+  keyOf: (item: Item) => string,
+  row: (item: Item, index: number) => unknown,
+): DirectiveResult => drawn(items.map(keyOf), (index) => row(items[index] as Item, index));
+
+/** The element of a row, wherever it stands in the list: if it was left out, it is drawn now. */
+export const drawRow = (list: Element | null | undefined, key: string): HTMLElement | undefined =>
+  list ? lists.get(list)?.use('asked', key) : undefined;
+
+/** Whoever goes from line to line and comes to a gap gets the row that is next there; nothing where there is no gap. */
+export const rowInGap = (line: Element, fromBelow: boolean): HTMLElement | undefined =>
+  line.parentNode ? lists.get(line.parentNode)?.fill(line, fromBelow) : undefined;
