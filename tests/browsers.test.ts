@@ -334,7 +334,7 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
     for (const count of [5, 500]) {
       const url = (id: number) => `https://shop.example/${topic}/${id}`;
       const many = Array.from({ length: count }, (_, id) => ({ id, url: url(id), title: `Schuhe ${topic} ${id}` }));
-      const drawn = page.waitForFunction((n) => document.querySelectorAll('#rooms [data-tab]').length === n, count);
+      const drawn = page.waitForSelector(`#rooms [data-tab="${count - 1}"]`, { state: 'attached' });
       const started = performance.now();
       browser.report(many);
       await drawn;

@@ -1,7 +1,8 @@
 // A list that may grow to thousands of rows. Only those near the ones in sight are on the page, and gaps as high as the
 // others between them: every press is as quick as with few rows, and the scroll bar is that of the whole list.
 //   html`<ul data-stop="list">${longList(items, ({ id }) => id, row)}</ul>`      one <li> for each row
-// Whoever wants to scroll to a row, or give it the focus, asks for it: `drawRow(list, id)?.focus()`.
+// A last argument tells which row is the current one: Tab leads there. Whoever wants to scroll to another, or give it the
+// focus, asks for it: `drawRow(list, id)?.scrollIntoView()`.
 import { html } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { type ChildPart, type DirectiveResult, directive, type PartInfo } from 'lit-html/directive.js';
@@ -48,6 +49,7 @@ class LongList extends AsyncDirective {
   readonly #part: ChildPart;
   #keys: readonly string[] = [];
   #row: (index: number) => unknown = () => '';
+  #current: readonly number[] = [];
   #lines: readonly Line[] = [];
   /** The rows around what is in sight. */
   #near = { from: 0, to: FIRST_ROWS };
@@ -66,10 +68,9 @@ class LongList extends AsyncDirective {
     this.#part = info as ChildPart;
     this.#listen();
   }
-  render(keys: readonly string[], row: (index: number) => unknown): unknown {
+  render(keys: readonly string[], row: (index: number) => unknown, current: readonly number[]): unknown {
     lists.set(this.#part.parentNode, this);
-    this.#keys = keys;
-    this.#row = row;
+    [this.#keys, this.#row, this.#current] = [keys, row, current];
     return this.#draw(this.#choose());
   }
   protected override disconnected(): void {
@@ -125,9 +126,8 @@ class LongList extends AsyncDirective {
       const index = this.#keys.indexOf(key);
       if (index >= 0) add(index - BESIDE, index + BESIDE + 1);
     }
-    // Keys lead to both ends, and tours to the first row.
-    add(0, 1);
-    add(length - 1, length);
+    // Keys lead to these, and tours to the first one.
+    for (const index of [0, length - 1, ...this.#current]) add(index, index + 1);
 
     const lines: Line[] = [];
     let next = 0;
@@ -235,7 +235,13 @@ export const longList = <Item>(
   items: readonly Item[],
   keyOf: (item: Item) => string,
   row: (item: Item, index: number) => unknown,
-): DirectiveResult => drawn(items.map(keyOf), (index) => row(items[index] as Item, index));
+  isCurrent: (item: Item) => boolean = () => false,
+): DirectiveResult =>
+  drawn(
+    items.map(keyOf),
+    (index) => row(items[index] as Item, index),
+    items.flatMap((item, index) => (isCurrent(item) ? index : [])),
+  );
 
 /** The element of a row, wherever it stands in the list: if it was left out, it is drawn now. */
 export const drawRow = (list: Element | null | undefined, key: string): HTMLElement | undefined =>

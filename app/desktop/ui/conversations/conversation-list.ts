@@ -1,12 +1,13 @@
 // All conversations of the signed-in member, the latest first, with their news and invitations.
 import { html, type TemplateResult } from 'lit-html';
 import { live as current } from 'lit-html/directives/live.js';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { announceFoundSoon } from '../../../page/kit/announce.ts';
+import { drawNews } from '../../../page/kit/blind-press.ts';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { jumpTo } from '../../../page/kit/jump-to.ts';
+import { drawRow, longList } from '../../../page/kit/long-list.ts';
 import { crew } from '../../../page/kit/person.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { createSteadyOrder } from '../../../page/kit/steady-order.ts';
@@ -18,12 +19,14 @@ import { t } from '../../../page/texts.ts';
 import type { Conversation } from '../../../shared/conversations/conversations.ts';
 import { holdsWords } from '../../../shared/search-words.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { face, memberName, nameNow } from '../faces/avatars.ts';
+import { profilesFor } from '../faces/ask-people.ts';
+import { face, learnNames, memberName, nameNow } from '../faces/avatars.ts';
 import { presenceIn } from '../faces/presence.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import type { Preferences } from '../ground/preferences.ts';
 import { pressOnce } from '../ground/press-once.ts';
+import { appState } from '../ground/state.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { unsentMark } from '../ground/tell-unsent.ts';
 import { friendPicker } from '../people/friend-picker.ts';
@@ -35,6 +38,8 @@ import { keyOf } from './talk-writing.ts';
 const PREFERENCE = 'inbox-filter';
 const FILTERS = ['all', 'unread', 'dm', 'group'] as const;
 type Filter = (typeof FILTERS)[number];
+/** So many milliseconds after all names were asked for, they are asked for again. */
+const NAMES_KEPT = 300_000;
 
 export interface ConversationList {
   readonly items: readonly Conversation[];
@@ -120,6 +125,25 @@ export function createConversationList({
     nameOf(item),
     ...(item.type === 'dm' ? othersIn(item.members, ownAccount()?.username).map((each) => nameNow(each, '')) : []),
   ];
+  let learned = { by: '', at: 0, names: Promise.resolve() };
+  /** Names come with the faces, and most people stand so far below that none is drawn: a search asks for all of them. */
+  function learnAll(): Promise<void> {
+    const state = appState();
+    const by = state ? `${profilesFor(state)} ${more}` : '';
+    if (learned.by === by && performance.now() - learned.at < NAMES_KEPT) return learned.names;
+    const others = mine().flatMap(({ type, members }) =>
+      type === 'dm' ? othersIn(members, ownAccount()?.username) : [],
+    );
+    const names = learnNames(others.map(({ username }) => username)).then(
+      () => drawNews(redraw),
+      () => {
+        // The next key asks again.
+        learned = { ...learned, by: '' };
+      },
+    );
+    learned = { by, at: performance.now(), names };
+    return names;
+  }
   const isShown = (item: Conversation) =>
     (filter === 'all' || (filter === 'unread' ? Number(item.unread) > 0 : item.type === filter)) &&
     namesOf(item).some((name) => holdsWords(name, query));
@@ -191,7 +215,8 @@ export function createConversationList({
       open(conversation, message);
       redraw();
     };
-    if (text) moreCame = openMessageSearch({ text, items: mine, isComplete: () => !more, namesOf, open: openResult });
+    if (!text) return;
+    moreCame = openMessageSearch({ text, items: mine, isComplete: () => !more, namesOf, learnAll, open: openResult });
   }
 
   function row(item: Conversation, current: boolean): TemplateResult {
@@ -241,10 +266,11 @@ export function createConversationList({
         choose('all');
       }
       // The latest conversations come first, and this one may stand far below.
-      const found = document.getElementById('conversation-list')?.children[lastDrawn.ids.indexOf(id)];
+      const found = drawRow(document.getElementById('conversation-list'), id);
       if (found) jumpTo(found, 'nearest');
     },
     draw(opened) {
+      if (query.trim()) void learnAll();
       const shownItems = shownNow();
       const none = () => {
         if (owner !== ownAccount()?.id) return problem ? failed(problem, list.refresh) : loading();
@@ -272,10 +298,11 @@ export function createConversationList({
         <div class="pills inbox-filters" role="group" aria-label=${t('Unterhaltungen filtern')}>
           ${FILTERS.map((each) => html`<button type="button" aria-pressed=${filter === each} @click=${() => choose(each)}>${filterName(each)}</button>`)}
         </div>
-        <ul id="conversation-list" data-stop="list">${repeat(
+        <ul id="conversation-list" data-stop="list">${longList(
           shownItems,
           ({ id }) => id,
           (item) => row(item, item.id === opened),
+          ({ id }) => id === opened,
         )}</ul>
         ${more && owner === ownAccount()?.id ? loading() : shownItems.length ? '' : none()}`;
     },

@@ -19,6 +19,7 @@ export function openMessageSearch({
   items,
   isComplete,
   namesOf,
+  learnAll,
   open,
 }: {
   readonly text: string;
@@ -27,6 +28,8 @@ export function openMessageSearch({
   isComplete(): boolean;
   /** The names by which a conversation is found. The last one that isn't empty stands on the page. */
   namesOf(item: Conversation): readonly string[];
+  /** Ends once all names are known, if the server tells them. */
+  learnAll(): Promise<void>;
   open(conversation: string, message?: string): void;
 }): () => void {
   const nameOf = (item: Conversation) => namesOf(item).findLast(Boolean) ?? '';
@@ -95,11 +98,17 @@ export function openMessageSearch({
   function match(): void {
     matchingConversations = items().filter((item) => namesOf(item).some((name) => holdsWords(name, query)));
   }
+  function matchAgain(): void {
+    if (!query || form.signal.aborted) return;
+    match();
+    form.redraw();
+  }
   async function search(event: Event): Promise<void> {
     event.preventDefault();
     query = String(new FormData(event.target as HTMLFormElement).get('query')).trim();
     match();
     [hits, fetched, more] = [[], 0, false];
+    void learnAll().then(matchAgain);
     if (await load()) announceFound(matchingConversations.length + hits.length, more || !isComplete());
   }
   const form = openDialog({
@@ -114,8 +123,7 @@ export function openMessageSearch({
   closeForOthers(form);
   form.element.querySelector('form')?.requestSubmit();
   return () => {
-    if (!query || form.signal.aborted) return;
-    match();
-    form.redraw();
+    matchAgain();
+    void learnAll().then(matchAgain);
   };
 }

@@ -69,8 +69,6 @@ function accountLabel({ account, accountSessionExpired }: AppState): string {
   return account ? t('Konto · {name}', { name: account.username }) : t('Anmelden / Konto erstellen');
 }
 
-const countRows = () => document.querySelectorAll('#rooms .room').length;
-
 /** Takes the words along into the search dialogue: left in the field, they would still filter the pages. */
 function search(event: Event, redraw: () => void): void {
   event.preventDefault();
@@ -89,7 +87,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
   const words = (document.getElementById('search') as HTMLInputElement | null)?.value ?? '';
   const filter = () => {
     redraw();
-    announceFoundSoon(countRows);
+    announceFoundSoon(() => list.rowCount);
   };
   const pages = rooms.filter(({ scope }) => scope === 'page').length;
   return html`<aside class="sidebar" data-tips="beside" aria-label=${t('Webseiten & Browser')}>

@@ -4,6 +4,7 @@ import { html, noChange, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { CursorWish } from '../../../page/kit/cursor.ts';
+import { drawRow, longList } from '../../../page/kit/long-list.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
@@ -22,8 +23,8 @@ import { createPaneButtons } from './pane-buttons.ts';
 import type { PageFigures } from './row-line.ts';
 import { savedPagesModel } from './saved-list.ts';
 import type { SavedPages } from './saved-pages.ts';
-import { type SavedRows, savedNeeds, savedRow } from './saved-row.ts';
-import { groupNeeds, type TabRows, tabNeeds, tabRow } from './tab-row.ts';
+import { isOpenPage, type SavedRows, savedNeeds, savedRow } from './saved-row.ts';
+import { groupNeeds, isOpenTab, type TabRows, tabNeeds, tabRow } from './tab-row.ts';
 
 const SCROLL = 180;
 /** Drawing more rows than this is felt between two strokes of a key. */
@@ -32,6 +33,8 @@ const TYPING = 400;
 
 export interface BrowserList {
   draw(state: AppState, filter: string): TemplateResult;
+  /** How many rows the groups have that are unfolded. */
+  readonly rowCount: number;
   setStats(stats: PageFigures | undefined): void;
   /** Brings the row of the open page into sight, after the user has turned to it somewhere else. */
   showOpen(): void;
@@ -52,7 +55,9 @@ type Rows = TabRows & SavedRows;
 export function createBrowserList({ dock, pages, changes, markTab, redraw, chosen }: BrowserListParts): BrowserList {
   const panes = createPaneButtons(dock, appState, redraw);
   // Two browsers may give their tabs the same numbers, so a row is looked for within its group.
-  const news = createGroupNews(pages, (group, row) => revealSoon(`[data-group="${CSS.escape(group)}"] ${row}`));
+  const news = createGroupNews(pages, (group, key) =>
+    revealSoon(() => [drawRow(document.querySelector(`#rooms [data-group="${CSS.escape(group)}"] > ul`), key)]),
+  );
   let stats: PageFigures = {};
   let dragged = '';
   let pressed = false;
@@ -73,6 +78,7 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
 
   let typing: ReturnType<typeof setTimeout> | undefined;
   let drawnFilter = '';
+  let rowCount = 0;
   document.addEventListener('keydown', () => {
     clearTimeout(typing);
     typing = setTimeout(() => {
@@ -86,10 +92,11 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
     typing !== undefined && filter === drawnFilter && lengthOf(state.browsers) + lengthOf(pages.groups(state)) > LONG;
 
   /** Scrolls to the first of these rows, unless one of them is in sight. */
-  function reveal(rows: string): void {
+  function reveal(rows: () => Iterable<Element | undefined>): void {
     const list = document.getElementById('rooms');
-    const [first, ...others] = list?.querySelectorAll(rows) ?? [];
-    if (pressed || !list || !first) return;
+    if (pressed || !list) return;
+    const [first, ...others] = [...rows()].filter((row) => row !== undefined);
+    if (!first) return;
     const box = list.getBoundingClientRect();
     const isSeen = (row: Element) => {
       const { top, bottom } = row.getBoundingClientRect();
@@ -97,7 +104,7 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
     };
     if (![first, ...others].some(isSeen)) first.scrollIntoView({ block: 'center' });
   }
-  function revealSoon(rows: string): void {
+  function revealSoon(rows: () => Iterable<Element | undefined>): void {
     clearTimeout(scroll);
     scroll = setTimeout(reveal, SCROLL, rows);
   }
@@ -106,11 +113,13 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
     if (!pages.layout(change).ok) toast(t('Die Einstellung konnte nicht gespeichert werden.'), { tone: 'bad' });
   }
 
+  const isOpen = ({ id, collapsed }: ListedGroup) => !collapsed || news.opened.has(id);
+
   function section(group: ListedGroup, ids: readonly string[], rows: Rows): TemplateResult {
     const { id, tabs, folderId } = group;
-    const isOpen = !group.collapsed || news.opened.has(id);
+    const open = isOpen(group);
     const header = groupHeader(group, ids, {
-      open: isOpen,
+      open,
       order: (order) => arrange({ order }),
       fold() {
         const byItself = news.opened.delete(id);
@@ -133,21 +142,23 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
       folderId === undefined
         ? // Of thousands of tabs, mostly one has changed: the other groups aren't even looked through.
           guard(groupNeeds(group, rows), () =>
-            repeat(
+            longList(
               tabs,
-              (tab) => tab.id,
+              ({ id }) => String(id),
               (tab) => guard(tabNeeds(group, tab, rows), () => tabRow(group, tab, rows)),
+              (tab) => isOpenTab(tab, rows),
             ),
           )
-        : repeat(
+        : longList(
             group.pages,
             ({ url }) => url,
             (page) => guard(savedNeeds(page, rows), () => savedRow(page, rows)),
+            (page) => isOpenPage(page, rows),
           );
     const nothing = folderId === undefined && tabs.length === 0;
     return html`<section class="group ${news.unread.has(id) ? 'new' : ''}" data-group=${id} @dragover=${over} @drop=${drop}>
       ${header}
-      ${isOpen ? html`<ul>${nothing ? html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>` : entries()}</ul>` : ''}
+      ${open ? html`<ul>${nothing ? html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>` : entries()}</ul>` : ''}
     </section>`;
   }
 
@@ -179,6 +190,7 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
         // Groups that the filter hides count, too, because an order names every group.
         const ids = all.map(({ id }) => id);
         const groups = filtered(all, small(filter.trim()));
+        rowCount = groups.filter(isOpen).reduce((sum, group) => sum + group.tabs.length + group.pages.length, 0);
         // Two folders are always there, even while nothing is in them.
         const fixed: readonly unknown[] = [FAVORITES_FOLDER, MANUAL_FOLDER];
         if (!groups.some(({ folderId, pages: { length } }) => length || !fixed.includes(folderId))) {
@@ -199,6 +211,9 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
       // hears of a release over the Second Layer's frame.
       return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @pointerleave=${release}>${pressed || dragged || mayWait(state, filter) ? noChange : drawn}</div>`;
     },
+    get rowCount() {
+      return rowCount;
+    },
     setStats(next = {}) {
       // The figures come every few seconds, and are nearly always the same.
       if (JSON.stringify(next) === JSON.stringify(stats)) return;
@@ -208,7 +223,8 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
     showOpen() {
       // Anyone who scrolls has the pointer there.
       const used = document.hasFocus() ? ':hover, :focus-within' : ':hover';
-      if (!document.querySelector('#rooms')?.matches(used)) revealSoon('.room.here');
+      if (!document.querySelector('#rooms')?.matches(used))
+        revealSoon(() => document.querySelectorAll('#rooms .room.here'));
     },
   };
 }

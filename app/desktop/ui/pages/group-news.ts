@@ -7,8 +7,8 @@ import type { SavedPages } from './saved-pages.ts';
 interface Place {
   readonly group: string;
   readonly folded: boolean;
-  readonly kind: 'tab' | 'page';
-  readonly id: string | number;
+  /** What its row is called within the group. */
+  readonly key: string;
 }
 
 export interface GroupNews {
@@ -18,10 +18,7 @@ export interface GroupNews {
   notice(state: AppState): void;
 }
 
-/** The selector of a place's row within its group. */
-const rowOf = ({ kind, id }: Place) => `[data-${kind}="${CSS.escape(String(id))}"]`;
-
-export function createGroupNews(saved: SavedPages, reveal: (group: string, row: string) => void): GroupNews {
+export function createGroupNews(saved: SavedPages, reveal: (group: string, key: string) => void): GroupNews {
   const opened = new Set<string>();
   const unread = new Set<string>();
   let counts: ReadonlyMap<string, number> = new Map();
@@ -32,7 +29,7 @@ export function createGroupNews(saved: SavedPages, reveal: (group: string, row: 
     const places = new Map<string, Place>();
     for (const { id: group, collapsed: folded, items } of saved.groups(state)) {
       for (const { url, manualIds } of items) {
-        for (const id of manualIds) places.set(id, { group, folded, kind: 'page', id: url });
+        for (const id of manualIds) places.set(id, { group, folded, key: url });
       }
     }
     return places;
@@ -53,7 +50,7 @@ export function createGroupNews(saved: SavedPages, reveal: (group: string, row: 
         const folded = saved.layoutCollapsed(id, collapsed);
         for (const tab of tabs) {
           const place: Place | undefined =
-            id === MANUAL ? places.get(String(tab.id)) : { group: id, folded, kind: 'tab', id: tab.id };
+            id === MANUAL ? places.get(String(tab.id)) : { group: id, folded, key: String(tab.id) };
           const key = `${id}:${tab.id}`;
           const messages = unreadOf(tab, state.rooms);
           currentCounts.set(key, messages);
@@ -66,7 +63,7 @@ export function createGroupNews(saved: SavedPages, reveal: (group: string, row: 
         }
       }
       counts = currentCounts;
-      if (newest) reveal(newest.group, rowOf(newest));
+      if (newest) reveal(newest.group, newest.key);
     },
   };
 }

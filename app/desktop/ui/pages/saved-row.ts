@@ -51,14 +51,19 @@ export function savedNeeds(page: SavedPageView, rows: SavedRows): unknown[] {
     : [...own, shown('chat', page.url), shown('layer', page.url), panes.busy()];
 }
 
+/** A chat's address has no search, a saved page may have one. */
+export function isOpenPage(page: SavedPageView, { tabOf, state, open }: SavedRows): boolean {
+  const tab = tabOf(page);
+  return tab?.pageId ? tab.pageId === state.selectedPage : open === page.url;
+}
+
 export function savedRow(page: SavedPageView, rows: SavedRows): TemplateResult {
   const { url, title } = page;
   const display = displayOf(page);
   const tab = rows.tabOf(page);
   const path = pathBelow(display);
   const host = new URL(url).hostname;
-  // A chat's address has no search, a saved page may have one.
-  const isSelected = tab?.pageId ? tab.pageId === rows.state.selectedPage : rows.open === url;
+  const isSelected = isOpenPage(page, rows);
   const open = async () => {
     const wish = wishForCursor();
     if (await ask('open-page', { url, title })) rows.chosen(wish);

@@ -104,12 +104,15 @@ export function groupNeeds({ id, controls, tabs }: ListedGroup, rows: Rows): unk
   return [id, controls, tabs, chatDisabled, connected, paused, selectedPage, stats, ...own, ...met];
 }
 
+export const isOpenTab = ({ pageId }: BrowserTabRow, { state }: Rows): boolean =>
+  pageId !== null && pageId === state.selectedPage;
+
 export function tabRow(group: ListedGroup, tab: BrowserTabRow, rows: TabRows): TemplateResult {
   const { state } = rows;
   const closed = isPrivate(tab);
   const display = displayOf(tab);
   const isTakingPart = tab.visible && !tab.excluded && !closed;
-  const isSelected = tab.pageId !== null && tab.pageId === state.selectedPage;
+  const isSelected = isOpenTab(tab, rows);
   const hint = closed
     ? t(
         'Persönliche Konto-, Mail- und Bankbereiche bleiben immer deaktiviert. Nur die öffentliche Hauptseite wird angezeigt.',
