@@ -109,8 +109,7 @@ export function createMember(output: Output, rooms: Rooms, clock: Clock): Member
     // If somebody presses again after a lost answer, the message stands there once.
     if (request.requestId && rooms.has(room, request.requestId)) return;
     if (!messages.take()) throw new UserError('Bitte kurz warten, bevor du weiterschreibst.');
-    const at = Math.max(clock.now(), room.lastAt);
-    rooms.say(room, { id: randomUUID(), room: room.id, sender: id, name, text, at, ...request });
+    rooms.say(room, { id: randomUUID(), room: room.id, sender: id, name, text, at: clock.now(), ...request });
   };
 
   output.send({ type: 'welcome', id });

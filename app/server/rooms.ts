@@ -1,5 +1,6 @@
 // The rooms of the relay: who is in them, and what was said last.
 import { type ChatMessage, KEPT_MESSAGES } from '../shared/chat/chat-protocol.ts';
+import { saidAt } from '../shared/chat/said-at.ts';
 import { UserError } from '../shared/user-error.ts';
 import type { FanOut } from './fan-out.ts';
 import type { Member } from './member.ts';
@@ -12,7 +13,7 @@ export interface Room {
   readonly members: Set<Member>;
   /** Oldest first, each as its JSON text: it is sent as it stands, and takes no more memory than it counts. */
   readonly messages: string[];
-  /** When the last message came. The room's time never runs backwards: apps sort by it. */
+  /** When the last message came. */
   lastAt: number;
 }
 
@@ -22,10 +23,17 @@ export interface Rooms {
   leave(room: Room, member: Member): void;
   /** Whether this request has brought one of the room's messages. */
   has(room: Room, requestId: string): boolean;
-  /** Keeps a message and sends it to all members. */
+  /** Keeps a message that comes now, and sends it to all members. */
   say(room: Room, message: ChatMessage): void;
   /** A room's history as a message. */
   history(room: Room, backlog: boolean): string;
+}
+
+function setBack({ messages }: Room, now: number): void {
+  for (const [index, json] of messages.entries()) {
+    const message: ChatMessage = JSON.parse(json);
+    messages[index] = JSON.stringify({ ...message, at: Math.min(message.at, now) });
+  }
 }
 
 export function createRooms(maxRooms: number, fanOut: FanOut): Rooms {
@@ -70,7 +78,8 @@ export function createRooms(maxRooms: number, fanOut: FanOut): Rooms {
     },
     // The id stands last in the JSON. A text can't imitate it: quotation marks are escaped there.
     has: (room, requestId) => room.messages.some((json) => json.endsWith(`,"requestId":"${requestId}"}`)),
-    say(room, message) {
+    say(room, said) {
+      const message = { ...said, at: saidAt(said.at, room.lastAt, () => setBack(room, said.at)) };
       const json = JSON.stringify(message);
       const oldest = room.messages.length === KEPT_MESSAGES ? room.messages[0] : undefined;
       const more = Buffer.byteLength(json) - Buffer.byteLength(oldest ?? '');

@@ -19,6 +19,7 @@ import { isNearlyFull } from '../disk.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { renewWords } from '../renew-words.ts';
 import { id, offset } from '../schemas.ts';
+import { createLatestActivity } from './latest-activity.ts';
 import { createListing } from './listing.ts';
 import { createMemberships } from './membership.ts';
 import { createMessages } from './messages.ts';
@@ -51,8 +52,9 @@ export function conversationAnswers(
   ground: Ground,
   rights: ConversationRights,
 ): Answers<ConversationActions, typeof CONVERSATION_ACTIONS> {
-  const memberships = createMemberships(ground, rights);
-  const messages = createMessages(ground, rights);
+  const latestActivity = createLatestActivity(ground);
+  const memberships = createMemberships(ground, rights, latestActivity);
+  const messages = createMessages(ground, rights, latestActivity);
   const listing = createListing(ground, rights);
   ground.accounts.whenRemoved((account) => void memberships.forget(account));
   renewWords(ground.database, 'conversation_messages', 'conversation_words_from');

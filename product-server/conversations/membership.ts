@@ -27,12 +27,12 @@ export interface Memberships {
 export function createMemberships(
   {
     database,
-    clock,
     accounts,
     layers: { notifications },
     writing,
-  }: Pick<Ground, 'database' | 'clock' | 'accounts' | 'layers' | 'writing'>,
+  }: Pick<Ground, 'database' | 'accounts' | 'layers' | 'writing'>,
   rights: ConversationRights,
+  latestActivity: () => number,
 ): Memberships {
   const madeBefore = openIdempotencyKeys(database);
   const byPair = database.prepare('SELECT id FROM conversations WHERE pair = ?');
@@ -125,7 +125,7 @@ export function createMemberships(
         const before = byPair.get(pair);
         const id = before ? String(before.id) : newId();
         if (!before) {
-          begin.run(id, 'dm', '', null, pair, clock.now());
+          begin.run(id, 'dm', '', null, pair, latestActivity());
           for (const one of [account, other]) join.run(id, one, 'waiting');
         }
         show.run(id, account);
@@ -143,7 +143,7 @@ export function createMemberships(
       const id = newId();
       inTransaction(database, () => {
         madeBefore.remember(account, request, id, name);
-        begin.run(id, 'group', name.trim(), account, null, clock.now());
+        begin.run(id, 'group', name.trim(), account, null, latestActivity());
         join.run(id, account, 'active');
       });
       return id;

@@ -41,7 +41,7 @@ export interface Messages {
   read(conversation: string, member: Member, token: string): void;
 }
 
-export function createMessages(ground: Ground, rights: ConversationRights): Messages {
+export function createMessages(ground: Ground, rights: ConversationRights, latestActivity: () => number): Messages {
   const { database, clock, layers, membership } = ground;
   const { notifications, files } = layers;
   const { membersIn, headOf } = createPeopleIn(ground);
@@ -196,7 +196,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       const message = newId();
       const now = clock.now();
       return inTransaction(database, () => {
-        const sequence = Number(nextSequence.all(now, id)[0]?.sequence);
+        const sequence = Number(nextSequence.all(latestActivity(), id)[0]?.sequence);
         insert.run(message, id, sequence, author, body, small(body), now);
         madeBefore.remember(author, requestId, message);
         for (const file of fileIds) files.send(file, message);

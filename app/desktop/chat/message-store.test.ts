@@ -77,3 +77,25 @@ test('messages stand in the order of their time, and a deleted one never comes b
   assert.deepEqual([texts(store).join(), store.total()], ['1,3', 2]);
   assert.equal(store.deleteMessage(ROOM, 'not an id'), false);
 });
+
+test('once the server’s clock is set back, new words stand below those that they answer, also in a full room', () => {
+  const HOUR = 3_600_000;
+  const [open, away] = [new MessageStore(), new MessageStore()];
+  const before = range(0, 300).map((each) => ({ ...each, at: each.at + HOUR }));
+  for (const store of [open, away]) store.history(ROOM, before);
+  /** The server corrects the times of what was said before. */
+  const now = range(10, 310).map((each) => ({ ...each, at: Math.max(300, each.at) }));
+  for (const each of now.slice(-10)) open.receive(each);
+  away.history(ROOM, now);
+  for (const store of [open, away]) {
+    assert.deepEqual(texts(store).join(), now.map(({ text }) => text).join());
+    assert.deepEqual(
+      store.messages.get(ROOM)?.map(({ at }) => at),
+      now.map(({ at }) => at),
+    );
+    assert.equal(store.total(), 10);
+  }
+  // All of them have the same time now: what was deleted meanwhile goes all the same.
+  away.history(ROOM, [message(9), ...now.filter(({ text }) => text !== '50')]);
+  assert.ok(!texts(away).includes('50'));
+});

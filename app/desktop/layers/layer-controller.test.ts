@@ -360,6 +360,14 @@ test('only what came since the app first looked is announced, a message before a
   await look();
   assert.deepEqual(done, ['sound group', `talk ${talk.conversation}`]);
 
+  done.length = 0;
+  items.unshift(item('before the clock was set back', 'messages', { ...talk, created: 9000 }));
+  await look();
+  items.unshift(item('after it', 'messages', { ...talk, created: 8700 }));
+  await look();
+  await look();
+  assert.equal(done.filter((event) => event === 'sound group').length, 2, 'each rings, and once');
+
   items.unshift(item('from a newer server', 'anniversary', { conversation: '', created: 3 }));
   await look();
   assert.deepEqual(raisedNotifications.pop(), ['Es gibt etwas Neues', 'news', '']);
