@@ -28,7 +28,10 @@ export const migrateIdempotencyKeys = (database: DatabaseSync): void => migrate(
  * In milliseconds. Older apps name no request: from them, the same words at the same place are the same write for this
  * long.
  */
-export const SAME_WRITE = 120_000;
+const SAME_WRITE = 120_000;
+/** For a query: what was created at about that time. Nothing from a clock that was ahead counts for longer. */
+export const createdAbout = (now: string): string =>
+  `created BETWEEN ${now} - ${SAME_WRITE} AND ${now} + ${SAME_WRITE}`;
 
 /** Guests have no account that could remember it: what they make has this id, always the same for the same request. */
 export const idFor = (person: string, request: string): string => hashOf(`${person} ${request}`).slice(0, 32);

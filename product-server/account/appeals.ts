@@ -39,7 +39,9 @@ export function appealAnswers({
   restrictions,
 }: Ground): Pick<AccountAnswers, keyof AppealActions> {
   const findAllOf = database.prepare('SELECT * FROM appeals WHERE person = ? ORDER BY created DESC, id LIMIT 100');
-  const recent = database.prepare('SELECT count(*) AS count FROM appeals WHERE person = ? AND created > ?');
+  const recent = database.prepare(
+    `SELECT count(*) AS count FROM appeals WHERE person = ?1 AND created BETWEEN ?2 - ${DAY} AND ?2`,
+  );
   const find = database.prepare('SELECT 1 FROM appeals WHERE id = ?');
   const add = database.prepare("INSERT INTO appeals VALUES (?, ?, ?, 'open', ?, NULL)");
   const reword = database.prepare("UPDATE appeals SET body = ? WHERE id = ? AND status = 'open'");
@@ -55,7 +57,7 @@ export function appealAnswers({
     if (!restrictions.of(person)) throw new Refused(NONE, 409);
     if (find.get(id)) return void reword.run(body, id);
     const now = clock.now();
-    if (Number(recent.get(person, now - DAY)?.count) >= MOST_A_DAY) {
+    if (Number(recent.get(person, now)?.count) >= MOST_A_DAY) {
       throw new Refused('Du kannst an einem Tag höchstens fünf Einsprüche einreichen.', 429);
     }
     add.run(id, person, now, body);

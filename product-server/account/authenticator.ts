@@ -22,11 +22,15 @@ function codeOfStep(secret: string, step: number): string {
 
 export const authenticatorCode = (secret: string, at: number): string => codeOfStep(secret, Math.floor(at / STEP));
 
-/** The code's time step; phones may go half a minute wrong. Steps up to the last one that was taken don't count. */
+/**
+ * The code's time step; phones may go half a minute wrong. Steps up to the last one that was taken don't count, unless
+ * that is still to come: it was taken while the clocks were ahead, and no code would let its owner in until then.
+ */
 export function stepOf(code: string, secret: string, at: number, last: number): number | undefined {
   const now = Math.floor(at / STEP);
+  const taken = last > now + 1 ? 0 : last;
   return [now - 1, now, now + 1].find(
-    (step) => step > last && timingSafeEqual(Buffer.from(codeOfStep(secret, step)), Buffer.from(code)),
+    (step) => step > taken && timingSafeEqual(Buffer.from(codeOfStep(secret, step)), Buffer.from(code)),
   );
 }
 

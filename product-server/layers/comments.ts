@@ -1,7 +1,7 @@
 // What people write to each other about a post, a picture or a review.
 import { BLOCKED } from '../chat/blocked-people.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { openIdempotencyKeys, SAME_WRITE } from '../idempotency.ts';
+import { createdAbout, openIdempotencyKeys } from '../idempotency.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { refuseOutdated } from '../refuse-outdated.ts';
@@ -44,7 +44,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
   const byId = database.prepare('SELECT number, id, content, author, body, moderator FROM layer_comments WHERE id = ?');
   const findSame = database.prepare(
     `SELECT number, id FROM layer_comments
-      WHERE author = ? AND created > ? AND content = ? AND parent IS ? AND body = ?`,
+      WHERE author = ?1 AND ${createdAbout('?2')} AND content = ?3 AND parent IS ?4 AND body = ?5`,
   );
   const insert = database.prepare(
     'INSERT INTO layer_comments (id, content, parent, author, body, created, moderator) VALUES (?, ?, ?, ?, ?, ?, ?) RETURNING number, id',
@@ -79,7 +79,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     const now = clock.now();
     const answered = parent === null ? undefined : byId.get(parent);
     if (parent !== null && (!answered?.author || answered.content !== content)) throw commentGone();
-    const before = requestId === undefined && findSame.get(author, now - SAME_WRITE, content, parent, body);
+    const before = requestId === undefined && findSame.get(author, now, content, parent, body);
     if (before) return before;
     return inTransaction(database, () => {
       stir.run(now, content);

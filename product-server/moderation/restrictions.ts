@@ -77,7 +77,10 @@ export function openRestrictions({
   const reopenNetworks = database.prepare(`DELETE FROM closed_networks WHERE person IN ${CONCERNING}`);
   const guestsOf = database.prepare('SELECT guest FROM guest_accounts WHERE account = ?');
   const close = database.prepare('INSERT OR REPLACE INTO closed_networks VALUES (?, ?, ?)');
-  const findClosed = database.prepare('SELECT 1 FROM closed_networks WHERE network = ? AND until > ?');
+  const findClosed = database.prepare(
+    'SELECT max(until) AS until FROM closed_networks WHERE network = ? AND until > ?',
+  );
+  const shortenClosed = database.prepare('UPDATE closed_networks SET until = ?2 WHERE network = ?1 AND until > ?2');
   const networks = createExpiringMap<string>(clock, DAY);
 
   const restrictions: Restrictions = {
@@ -119,7 +122,12 @@ export function openRestrictions({
       if (network !== undefined) close.run(person, network, clock.now() + DAY);
       return network !== undefined;
     },
-    isClosed: (network) => findClosed.get(withoutLine(network), clock.now()) !== undefined,
+    isClosed(given) {
+      const [network, now] = [withoutLine(given), clock.now()];
+      const until = Number(findClosed.get(network, now)?.until ?? 0);
+      if (until > now + DAY) shortenClosed.run(network, now + DAY);
+      return until > now;
+    },
   };
   accounts.whenSigningIn(({ id }) => restrictions.refuse(`u:${id}`));
   accounts.whenRemoved((id) => void restrictions.lift(`u:${id}`));

@@ -2,7 +2,7 @@
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { BLOCKED } from '../chat/blocked-people.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { openIdempotencyKeys, SAME_WRITE } from '../idempotency.ts';
+import { createdAbout, openIdempotencyKeys } from '../idempotency.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { refuseOutdated } from '../refuse-outdated.ts';
@@ -36,7 +36,7 @@ export function createProfileComments(
   const madeBefore = openIdempotencyKeys(database);
   const byId = database.prepare('SELECT post, author, body FROM people_comments WHERE id = ?');
   const same = database.prepare(
-    'SELECT id FROM people_comments WHERE author = ? AND created > ? AND post = ? AND body = ?',
+    `SELECT id FROM people_comments WHERE author = ?1 AND ${createdAbout('?2')} AND post = ?3 AND body = ?4`,
   );
   const insert = database.prepare(
     'INSERT INTO people_comments (id, post, author, body, moderator, created) VALUES (?, ?, ?, ?, ?, ?)',
@@ -85,7 +85,7 @@ export function createProfileComments(
         }
         return made;
       }
-      const before = requestId === undefined && same.get(member.id, clock.now() - SAME_WRITE, post, body);
+      const before = requestId === undefined && same.get(member.id, clock.now(), post, body);
       if (before) return String(before.id);
       const id = newId();
       const isModerator = asModerator && roleOf(member) !== 'user';

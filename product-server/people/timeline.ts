@@ -2,7 +2,7 @@
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { POST_FILES } from '../../app/shared/people/profile.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { openIdempotencyKeys, SAME_WRITE } from '../idempotency.ts';
+import { createdAbout, openIdempotencyKeys } from '../idempotency.ts';
 import { inTransaction } from '../migrations.ts';
 import { refuseOutdated } from '../refuse-outdated.ts';
 import type { FindShared } from '../sharing/public-items.ts';
@@ -28,7 +28,8 @@ export function createTimeline(
       FROM people_posts WHERE id = ?`,
   );
   const same = database.prepare(
-    'SELECT id FROM people_posts WHERE author = ? AND created > ? AND body = ? AND files = ? AND kind IS NULL',
+    `SELECT id FROM people_posts
+      WHERE author = ?1 AND ${createdAbout('?2')} AND body = ?3 AND files = ?4 AND kind IS NULL`,
   );
   const update = database.prepare('UPDATE people_posts SET audience = ?, body = ?, files = ?, edited = ? WHERE id = ?');
   const cleanUpFiles = () => void layers.files.cleanUp().catch(console.error);
@@ -61,8 +62,7 @@ export function createTimeline(
       if (!body.trim() && fileIds.length === 0 && !earlierPost?.speaks) {
         throw new Refused('Schreibe etwas, oder wähle ein Foto oder Video.');
       }
-      const written =
-        id === undefined && requestId === undefined && same.get(member.id, clock.now() - SAME_WRITE, body, list);
+      const written = id === undefined && requestId === undefined && same.get(member.id, clock.now(), body, list);
       if (written) return String(written.id);
       checkFiles(fileIds, member, id ?? null);
       if (id === undefined || !earlierPost) {

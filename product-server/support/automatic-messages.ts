@@ -59,7 +59,7 @@ export function openAutomaticMessages({
     `INSERT INTO service_notices (id, scope, client, code, content, published, expires) VALUES (?, ?, ?, ?, ?, ?, ?)`,
   );
   const findOwn = database.prepare(
-    `SELECT ${COLUMNS} FROM service_notices WHERE scope = ? AND client = ? AND published > ?`,
+    `SELECT ${COLUMNS} FROM service_notices WHERE scope = ? AND client = ? AND published > ? AND published <= ?`,
   );
   const resolve = database.prepare(
     'UPDATE service_notices SET resolved = 1 WHERE scope = ? AND client = ? AND code = ? AND NOT resolved',
@@ -80,8 +80,10 @@ export function openAutomaticMessages({
     'service_notices WHERE published < ?',
   ].map((rows) => database.prepare(`DELETE FROM ${rows}`));
 
-  const messagesSince = ({ scope, client }: Asker, time: number) =>
-    findOwn.all(scope, client, clock.now() - time).map(messageIn);
+  function messagesSince({ scope, client }: Asker, time: number): AutomaticMessage[] {
+    const now = clock.now();
+    return findOwn.all(scope, client, now - time, now).map(messageIn);
+  }
   return {
     report({ id, code, resolved }, asker, { rules, templates, maxAutomaticPerHour }) {
       const now = clock.now();

@@ -34,6 +34,6 @@ export function createReceivers(clock: Clock): Receivers {
       receiversByClient.set(client, { account, platform, version, appRepair, lastError, seen: clock.now() });
     },
     all: () => [...receiversByClient.all()],
-    isFresh: ({ seen }) => clock.now() - seen <= FRESH,
+    isFresh: ({ seen }) => Math.abs(clock.now() - seen) <= FRESH,
   };
 }

@@ -37,6 +37,7 @@ export const migrateUnlocked = (database: Ground['database']): void => migrate(d
 export function openUnlocked({ database }: Pick<Ground, 'database'>, clock: Clock): Unlocked {
   const find = database.prepare('SELECT until, role, recovered FROM console_unlocked WHERE token = ?');
   const insert = database.prepare('INSERT OR REPLACE INTO console_unlocked VALUES (?, ?, ?, ?)');
+  const shorten = database.prepare('UPDATE console_unlocked SET until = ? WHERE token = ?');
   const lock = database.prepare('UPDATE console_unlocked SET until = 0 WHERE token = ?');
   const lockAll = database.prepare(
     'UPDATE console_unlocked SET until = 0 WHERE token IN (SELECT token FROM account_sign_ins WHERE account = ?)',
@@ -48,6 +49,9 @@ export function openUnlocked({ database }: Pick<Ground, 'database'>, clock: Cloc
     },
     isOpen({ token, rights }) {
       const row = find.get(hashOf(token));
+      const latest = clock.now() + LIFETIME;
+      // The clock was ahead, and is right again: nothing stays open for longer because of that.
+      if (Number(row?.until) > latest) shorten.run(latest, hashOf(token));
       // The server's start may have given another role since.
       return row !== undefined && Number(row.until) > clock.now() && row.role === rights.role;
     },

@@ -64,9 +64,9 @@ export function openSource(folder: string | undefined): Source {
     async catalogue(anew = false) {
       if (folder === undefined) return undefined;
       const earlier = cached;
-      if (earlier && !anew && Date.now() - earlier.at < HOLDS) return earlier.found;
+      if (earlier && !anew && performance.now() - earlier.at < HOLDS) return earlier.found;
       const found = readCatalogue(folder);
-      cached = { at: Date.now(), found };
+      cached = { at: performance.now(), found };
       // A file may have gone while somebody looked: then the next one looks again.
       found.catch(() => (cached = undefined));
       return earlier && !anew ? earlier.found : found;

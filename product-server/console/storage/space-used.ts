@@ -66,7 +66,7 @@ export function createSpaceUsed({
     }
   }
   return async (anew) => {
-    const age = lastResult ? clock.now() - lastResult.at : Number.POSITIVE_INFINITY;
+    const age = lastResult ? Math.abs(clock.now() - lastResult.at) : Number.POSITIVE_INFINITY;
     if (lastResult && !anew && age < REMEMBERED) return { ...lastResult, cached: true };
     if (!running) {
       running = startTask({ kind: 'measure', folder });

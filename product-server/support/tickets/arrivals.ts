@@ -57,7 +57,7 @@ export function openArrivals(
       WHERE category = ? AND version = ? AND created BETWEEN ? AND ? AND ticket <> ? LIMIT ${MOST_OTHERS})`,
   );
   const findRecentMail = database.prepare(
-    `SELECT 1 FROM feedback WHERE email <> '' AND lower(email) = lower(?) AND created > ?
+    `SELECT 1 FROM feedback WHERE email <> '' AND lower(email) = lower(?1) AND created BETWEEN ?2 - ${HOUR} AND ?2
       AND receipt IN ('pending', 'sending', 'sent', 'unknown') LIMIT 1`,
   );
   const saveAnalysis = database.prepare('UPDATE feedback SET analysis = ?, analysed = ? WHERE ticket = ?');
@@ -89,7 +89,7 @@ export function openArrivals(
   /** A receipt is mailed once an hour to each address: anybody can enter a stranger's. */
   function receiptFor({ email, wantsReceipt }: Arrival): string {
     if (!email || !wantsReceipt) return 'none';
-    return findRecentMail.get(email, clock.now() - HOUR) ? 'suppressed' : 'pending';
+    return findRecentMail.get(email, clock.now()) ? 'suppressed' : 'pending';
   }
 
   return {
