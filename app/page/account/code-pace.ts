@@ -1,5 +1,6 @@
 // What a mailed code does by itself: it goes once it is whole, and lets another one be asked for after a while.
 import { isCode } from '../../shared/account/account-limits.ts';
+import { stopwatch } from '../kit/stopwatch.ts';
 
 /** How many milliseconds pass after the last digit: nobody is surprised by a form that goes before they look up. */
 const MOMENT = 180;
@@ -45,9 +46,10 @@ export interface Countdown {
 }
 
 export function createCountdown(redraw: () => void): Countdown {
-  let end = 0;
+  let length = 0;
+  let elapsed = stopwatch();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const secondsLeft = () => Math.max(0, Math.ceil((end - Date.now()) / SECOND));
+  const secondsLeft = () => Math.max(0, Math.ceil(length - elapsed() / SECOND));
   function tick(): void {
     redraw();
     if (secondsLeft()) timer = setTimeout(tick, SECOND);
@@ -58,7 +60,8 @@ export function createCountdown(redraw: () => void): Countdown {
     },
     start(seconds) {
       clearTimeout(timer);
-      end = Date.now() + seconds * SECOND;
+      length = seconds;
+      elapsed = stopwatch();
       tick();
     },
     stop: () => clearTimeout(timer),

@@ -23,6 +23,7 @@ import type { AskSignIn } from './asking.ts';
 import { createCountdown, sendWhenWhole } from './code-pace.ts';
 import { personalDataIn } from './personal-fields.ts';
 import {
+  ageOf,
   fieldOf,
   isNewPassword,
   isRegistering,
@@ -177,7 +178,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
     }
     if (place.mode === 'login' && place.method === 'password') return enter(await ask('login', { email, password }));
     // Anyone who went back for a moment needs no second code, and would get none yet.
-    if (onItsWay && Date.now() < onItsWay.nextAt && isFor(onItsWay, email)) return showCodeStep(onItsWay);
+    if (onItsWay && ageOf(onItsWay) < onItsWay.nextAfter && isFor(onItsWay, email)) return showCodeStep(onItsWay);
     return sendCode(email);
   }
 
@@ -194,14 +195,14 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
   async function waitForCode(email: string, coming: Promise<CodeSent>): Promise<void> {
     const codePlace: Place = { ...place, step: 'code', choosesPassword: false };
     const { message, expiresIn, retryAfter, ...sent } = await coming;
-    const after = (seconds: number) => Date.now() + (Number(seconds) || 0) * 1000;
     const code: Waiting = {
       place: codePlace,
       email,
       requestId: sent.requestId,
       message,
-      nextAt: after(retryAfter),
-      endsAt: after(expiresIn),
+      sentAt: Date.now(),
+      nextAfter: Number(retryAfter) || 0,
+      endsAfter: Number(expiresIn) || 0,
     };
     // On a slow line, people turn to their mail before the answer is here.
     if (closed) host.keep?.(code);
@@ -221,7 +222,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
         : tAny(code.message),
     );
     codeSeats()?.focus();
-    untilNext.start((code.nextAt - Date.now()) / 1000);
+    untilNext.start(code.nextAfter - ageOf(code));
   }
 
   type Entered = Awaited<ReturnType<typeof host.ask<'code-login'>>>;

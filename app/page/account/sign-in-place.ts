@@ -22,10 +22,15 @@ export interface Waiting {
   readonly email: string;
   readonly requestId: string;
   readonly message: Text;
-  /** When another code may be asked for, and when this one ends; as `Date.now()` tells it. */
-  readonly nextAt: number;
-  readonly endsAt: number;
+  /** As `Date.now()` tells it: a page that is loaded anew knows it, too. */
+  readonly sentAt: number;
+  /** After how many seconds another code may be asked for, and after how many this one ends. */
+  readonly nextAfter: number;
+  readonly endsAfter: number;
 }
+
+/** How many seconds ago the code was sent. Nobody waits longer because their clock was set back since. */
+export const ageOf = ({ sentAt }: Waiting): number => Math.max(0, (Date.now() - sentAt) / 1000);
 
 export const startOf = (mode: Mode, elsewhere = false): Place => ({
   mode,

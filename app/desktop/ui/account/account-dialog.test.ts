@@ -90,6 +90,26 @@ test('a code goes by itself, but a wrong one only once; a new one has to wait', 
   await closeForGood();
 });
 
+test('nobody waits longer for another code because their clock was set back, or their computer slept', async () => {
+  const { page } = alone;
+  replies['code-request'] = { ...codeSent, retryAfter: 60 };
+  await signIn('code');
+  const another = page.locator('#account-resend');
+  const setClock = (by: number) =>
+    page.evaluate((change) => {
+      const { now } = Date;
+      Date.now = () => now() + change;
+    }, by);
+  await another.filter({ hasText: /60/ }).waitFor();
+  await setClock(-3_600_000);
+  await another.filter({ hasText: /\b5\d\b/ }).waitFor();
+  // A steady clock may stand still while the computer sleeps, and the other one is ahead afterwards.
+  await setClock(2 * 3_600_000);
+  await until(() => another.isEnabled());
+  await setClock(-3_600_000);
+  await closeForGood();
+});
+
 test('somebody who closes the dialogue to read their mail comes back to the field for the code', async () => {
   const { page } = alone;
   const late = Promise.withResolvers<unknown>();

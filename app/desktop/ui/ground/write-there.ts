@@ -11,7 +11,7 @@ const MOMENT = 30;
  * it waits until the field has them: before that, it may still belong to the last chat.
  */
 export async function writeThere(wish: CursorWish, id = 'message', words = ''): Promise<void> {
-  for (const end = Date.now() + PATIENCE; wish.stands() && Date.now() < end; ) {
+  for (const end = performance.now() + PATIENCE; wish.stands() && performance.now() < end; ) {
     for (const page of [document, ...reachableFrames().map((frame) => frame.document)]) {
       const field = page.getElementById(id) as HTMLTextAreaElement | null;
       if (!field?.value.includes(words)) continue;

@@ -1,6 +1,7 @@
 // Who is at this page now: on the website itself, and in its Second Layer.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { failed, loading } from '../../../page/kit/states.ts';
+import { stopwatch } from '../../../page/kit/stopwatch.ts';
 import { live } from '../../../page/live.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
@@ -20,7 +21,7 @@ const BELIEVED = 30_000;
 
 export function createPresenceModule({ layer: { layer }, signal }: ViewContext, redraw: () => void): Contents {
   let people: People | undefined;
-  let toldAt = 0;
+  let toldSince = stopwatch();
   let problem = '';
   /** Guests ask for nobody. */
   const mayAsk = () => Boolean(appState()?.account);
@@ -30,7 +31,7 @@ export function createPresenceModule({ layer: { layer }, signal }: ViewContext, 
     owner: () => appState()?.account?.id,
     signal,
     draw(next) {
-      toldAt = Date.now();
+      toldSince = stopwatch();
       problem = '';
       if (JSON.stringify(next) === JSON.stringify(people)) return;
       people = next;
@@ -38,7 +39,7 @@ export function createPresenceModule({ layer: { layer }, signal }: ViewContext, 
     },
     failed({ message }: Error) {
       // A moment without the server takes nobody away.
-      if (people && Date.now() - toldAt < BELIEVED) return;
+      if (people && toldSince() < BELIEVED) return;
       people = undefined;
       problem = tAny(message);
       redraw();

@@ -195,7 +195,7 @@ export function createController(options: ControllerOptions = {}): MessageContro
   }
 
   async function poll(): Promise<boolean> {
-    const began = now();
+    const began = performance.now();
     let startGeneration = generation;
     try {
       if (bridge && !state) {
@@ -211,7 +211,7 @@ export function createController(options: ControllerOptions = {}): MessageContro
       const reply = (await ask(question)) as unknown as OperatorPollReply;
       if (startGeneration !== generation) return false;
       errors.delivered(events);
-      take(reply, now() - began);
+      take(reply, performance.now() - began);
       void receipts.flush();
       schedule(pause(reply.pollSeconds));
       return startGeneration === generation;

@@ -33,7 +33,6 @@ const BUTTON: Readonly<Record<Exclude<MessageAction['kind'], 'none'>, PlainText>
 export interface NoticeParts {
   readonly language: Language;
   readonly isSupported: boolean;
-  now(): number;
   /** Does what the message offers. Gives what went wrong; an empty text has no reason. */
   act(): Promise<string | undefined>;
   confirm(): void;
@@ -55,11 +54,11 @@ function themeNow(): string {
 }
 
 export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice {
-  const { language, isSupported, now } = parts;
+  const { language, isSupported } = parts;
   const t = (text: PlainText) => translate(text, language, catalogue);
   const previousFocus = document.activeElement;
   const element = document.createElement('dialog');
-  let keysCount = takesWords() ? now() + UNSEEN : 0;
+  let keysCount = takesWords() ? performance.now() + UNSEEN : 0;
   let redacted = false;
   let open = true;
   /** What the message offers is done, and can't be done again. */
@@ -80,7 +79,7 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
     draw();
   }
   const confirm = ({ detail }: Event & { detail?: number }) => {
-    if (detail !== 0 || now() >= keysCount) parts.confirm();
+    if (detail !== 0 || performance.now() >= keysCount) parts.confirm();
   };
 
   const words = () => html`<b class="severity">${t(SEVERITY[message.severity])}</b><p>${message.body}</p>
@@ -126,7 +125,7 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
   element.addEventListener('cancel', (event) => event.preventDefault());
   element.addEventListener('close', () => open && !element.open && show());
   element.addEventListener('keydown', ({ key }) => {
-    if (key.length === 1 && key !== ' ') keysCount = now() + UNSEEN;
+    if (key.length === 1 && key !== ' ') keysCount = performance.now() + UNSEEN;
   });
   const dropSecondEnter = enterOnceIn(element);
   const goBack = wayBack(element);

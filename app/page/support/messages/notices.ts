@@ -41,7 +41,7 @@ const urgentFirst = (one: OperatorMessage, other: OperatorMessage) =>
 
 export function createNotices(parts: NoticesParts) {
   const { actions, bridge, confirmed, language, now } = parts;
-  const restToType = followTyping(now);
+  const restToType = followTyping();
   const acknowledgedIds = new Set<string>();
   const systemNotifiedIds = new Set<string>();
   let queue: readonly OperatorMessage[] = [];
@@ -90,7 +90,7 @@ export function createNotices(parts: NoticesParts) {
     queue = queue.slice(1);
     const isSupported = actions.isSupported(message.action);
     drawNews(() => {
-      const notice = openNotice(message, { language, now, isSupported, act: () => act(message), confirm });
+      const notice = openNotice(message, { language, isSupported, act: () => act(message), confirm });
       active = { message, notice };
     });
     if (message.kind !== 'local') receipt(message, 'shown');

@@ -34,22 +34,23 @@ export function createRules({ now }: { readonly now: () => number }) {
       const { rules = latestReply.rules, templates = latestReply.templates } = reply;
       latestReply = { ...reply, ...(rules && { rules }), ...(templates && { templates }) };
       const holds = reply.rulesValidUntil - reply.serverTime;
-      validUntil = now() + Math.min(Math.max(holds || 0, 0), RULES_HOLD) * 1000;
+      validUntil = performance.now() + Math.min(Math.max(holds || 0, 0), RULES_HOLD) * 1000;
     },
     forget(): void {
       latestReply = {};
       validUntil = 0;
     },
-    shown: (code: ErrorCode): void => void lastShownAt.set(code, now()),
+    shown: (code: ErrorCode): void => void lastShownAt.set(code, performance.now()),
     messageFor(code: ErrorCode, surface: Surface, preferredLanguage: Language): OperatorMessage | undefined {
       const rule = latestReply.rules?.[code];
       const template: OperatorSettings['templates'][string] | undefined = latestReply.templates?.[rule?.template ?? ''];
-      if (now() >= validUntil || !rule?.enabled || !template || !rule.platforms.includes(surface)) return undefined;
-      if (now() - (lastShownAt.get(code) ?? Number.NEGATIVE_INFINITY) < cooldownOf(code) * 1000) return undefined;
-      recentMessageTimes = recentMessageTimes.filter((at) => now() - at < HOUR);
+      const at = performance.now();
+      if (at >= validUntil || !rule?.enabled || !template || !rule.platforms.includes(surface)) return undefined;
+      if (at - (lastShownAt.get(code) ?? Number.NEGATIVE_INFINITY) < cooldownOf(code) * 1000) return undefined;
+      recentMessageTimes = recentMessageTimes.filter((before) => at - before < HOUR);
       if (recentMessageTimes.length >= (latestReply.maxAutomaticPerHour ?? 0)) return undefined;
-      recentMessageTimes = [...recentMessageTimes, now()];
-      lastShownAt.set(code, now());
+      recentMessageTimes = [...recentMessageTimes, at];
+      lastShownAt.set(code, at);
       const language = template.texts[preferredLanguage] ? preferredLanguage : 'de';
       const words = template.texts[language] ?? template.texts.de;
       const published = Math.floor(now() / 1000);

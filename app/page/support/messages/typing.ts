@@ -5,7 +5,7 @@ import { reachableFrames } from '../../kit/reachable-frames.ts';
 const TYPING_ENDS_AFTER = 2000;
 
 /** Gives a function that tells how long to wait until nobody has typed for two seconds. */
-export function followTyping(now: () => number): () => number {
+export function followTyping(now = () => performance.now()): () => number {
   const followed = new WeakSet<Document>();
   let lastTypedAt = Number.NEGATIVE_INFINITY;
   const noteTyping = () => {

@@ -24,7 +24,9 @@ export function watchAge(): void {
   setInterval(() => {
     if (document.hidden) return;
     for (const cockpit of cockpitsIn(document)) {
-      if (Date.now() - cockpit.updatedAt > HOLDS) cockpit.stale('Letzte Aktualisierung älter als drei Minuten');
+      // A clock that was set back would make it seem new for as long.
+      if (Math.abs(Date.now() - cockpit.updatedAt) > HOLDS)
+        cockpit.stale('Letzte Aktualisierung älter als drei Minuten');
     }
   }, LOOK);
 }

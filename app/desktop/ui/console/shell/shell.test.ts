@@ -415,6 +415,21 @@ test('a failed answer leaves the last one standing, says so, and marks the page'
   assert.equal(await page.locator('.observability-transport-note').count(), 0);
 });
 
+test('a computer’s clock that is set back stops no page', async (t) => {
+  const { page, times, close } = await open();
+  t.after(close);
+  await page.clock.install();
+  await page.reload();
+  await button(page, 'Verwalten').waitFor();
+  const before = times('admin-users');
+  await page.evaluate(() => {
+    const { now } = Date;
+    Date.now = () => now() - 3_600_000;
+  });
+  await page.clock.runFor(61_000);
+  await until(() => times('admin-users') > before);
+});
+
 test('a page that couldn’t come without a network comes by itself once there is one', async (t) => {
   const console = await open();
   t.after(console.close);

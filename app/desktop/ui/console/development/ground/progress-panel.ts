@@ -18,7 +18,7 @@ export interface ProgressOptions {
   /** The version to name where the record has none. */
   readonly version?: string | undefined;
   refresh?(): unknown;
-  /** When the record came, in seconds on this computer's clock. */
+  /** When the record came, in seconds on the page's steady clock. */
   readonly receivedAt?: number | undefined;
 }
 
@@ -63,13 +63,13 @@ function transfers({ percent, complete, transfer, areas }: ProgressModel): Templ
 interface View {
   record: PublicationProgress;
   options: ProgressOptions;
-  /** When the record came, and what the server's clock said then, both in seconds. */
+  /** When the record came, on the page's steady clock, and what the server's said then, both in seconds. */
   received: number;
   server: number;
   readonly repaint: () => void;
 }
 
-const now = () => Date.now() / 1000;
+const now = () => performance.now() / 1000;
 
 function content({ record, options }: View, progress: ProgressModel, responseAge: number): TemplateResult {
   const { overall, steps, label, stagePercent, stagePercentText, elapsedText, ageText } = progress;
@@ -124,7 +124,7 @@ export function render(panel: HTMLElement, record: PublicationProgress, options:
   const view = views.get(panel) ?? open(panel);
   const { receivedAt } = options;
   view.received = Number.isFinite(receivedAt) ? (receivedAt as number) : now();
-  view.server = Number.isFinite(record.serverNow) ? (record.serverNow as number) : view.received;
+  view.server = Number.isFinite(record.serverNow) ? (record.serverNow as number) : Date.now() / 1000;
   Object.assign(view, { record, options });
   view.repaint();
   return view.repaint;

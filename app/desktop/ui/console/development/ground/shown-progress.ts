@@ -21,7 +21,7 @@ export interface ShownProgress {
 }
 
 const IDLE: PublicationProgress = { phase: 'idle' };
-const now = () => Date.now() / 1000;
+const now = () => performance.now() / 1000;
 
 export function createShownProgress({
   signal,
