@@ -218,7 +218,7 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
     await tabs.snapshot();
   }
 
-  const isSilent = () => liveSocket(link) !== undefined && environment.now() - heardAt > IDLE_TIMEOUT;
+  const isSilent = () => liveSocket(link) !== undefined && Math.abs(environment.now() - heardAt) > IDLE_TIMEOUT;
 
   /** Ends the connection without the other side's farewell: one that we gave up is shown as lost at once. */
   function giveUp(code: number, reason: string, why: Status = 'offline'): void {

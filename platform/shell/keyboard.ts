@@ -16,7 +16,7 @@ const LONGEST_RETURN = 10_000;
 
 /** Waits until the system gives the window the keyboard. False where the browser keeps track of that itself. */
 export async function getsKeyboard(native: NativeWindow | undefined, isThere: () => boolean): Promise<boolean> {
-  for (const end = Date.now() + LONGEST_RETURN; native?.hasKeyboard && isThere() && Date.now() < end; ) {
+  for (const end = performance.now() + LONGEST_RETURN; native?.hasKeyboard && isThere() && performance.now() < end; ) {
     if (native.hasKeyboard()) return true;
     await new Promise((done) => setTimeout(done, POLL_INTERVAL).unref());
   }

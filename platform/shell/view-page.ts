@@ -303,12 +303,12 @@ export async function openSite(
   }
   /** While one page takes the place of another, the browser refuses all this for a moment: then it is about that one. */
   async function move(order: () => Promise<unknown>): Promise<void> {
-    for (const end = Date.now() + LONGEST_FAREWELL; ; ) {
+    for (const end = performance.now() + LONGEST_FAREWELL; ; ) {
       await leave();
       try {
         return void (await order());
       } catch (error) {
-        if (!NOT_NOW.test(String(error)) || Date.now() > end) throw error;
+        if (!NOT_NOW.test(String(error)) || performance.now() > end) throw error;
         await new Promise((done) => setTimeout(done, 20));
       }
     }

@@ -32,7 +32,7 @@ export async function firstInstance(
   // The folder may have several names, the address has one.
   const folder = realpathSync.native(dataDir);
   const findPlace = () => address(`tivora-${createHash('sha256').update(folder).digest('hex').slice(0, 24)}`);
-  for (const end = Date.now() + LONGEST_END; Date.now() < end; ) {
+  for (const end = performance.now() + LONGEST_END; performance.now() < end; ) {
     if (lock(folder)) {
       // The start goes on at once. Others try until somebody listens.
       setImmediate(() => {

@@ -22,7 +22,8 @@ interface PostIntent {
   /** The account that the wish belongs to; null for a guest's, until they have signed in. */
   owner: string | null;
   readonly server: string;
-  readonly expires: number;
+  /** When somebody wished it. */
+  readonly at: number;
   readonly view: FirstPost;
 }
 
@@ -53,14 +54,14 @@ export function createFirstPosts(parts: FirstPostParts): FirstPosts {
   const account = () => (isSignedIn(config) ? config.account?.id : undefined);
 
   function active(): PostIntent | undefined {
-    if (intent && (now() >= intent.expires || intent.server !== config.serverUrl)) intent = undefined;
+    if (intent && (Math.abs(now() - intent.at) >= LIFETIME || intent.server !== config.serverUrl)) intent = undefined;
     return intent;
   }
 
   function wish(url: string, owner: string | null, editPost?: string): void {
     const id = randomBytes(16).toString('hex');
     const view = { id, url, ...(editPost ? { editPost } : {}) };
-    intent = { owner, server: config.serverUrl, expires: now() + LIFETIME, view };
+    intent = { owner, server: config.serverUrl, at: now(), view };
   }
 
   const open = (url: string, isConfirmed = true, turn = parts.turns.take()) =>

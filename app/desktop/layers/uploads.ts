@@ -202,9 +202,9 @@ export function createUploads(parts: UploadParts, now = Date.now): Uploads {
     ),
   };
   return {
-    busy: () => running.choice || running.upload || running.voice || now() - lostAt < SENT_ANEW,
+    busy: () => running.choice || running.upload || running.voice || Math.abs(now() - lostAt) < SENT_ANEW,
     reconnected() {
-      for (const { movedAt, line } of underWay) if (now() - movedAt >= STILL) line.abort();
+      for (const { movedAt, line } of underWay) if (Math.abs(now() - movedAt) >= STILL) line.abort();
     },
     requests,
   };

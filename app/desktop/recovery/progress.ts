@@ -14,13 +14,13 @@ export function stageProgress(
 ) {
   let files = 0;
   let bytes = 0;
-  let last = Date.now();
+  let last = performance.now();
   const tell = () => report({ stage, files, totalFiles, bytes, totalBytes });
   return {
     read(length: number) {
       bytes += length;
-      if (Date.now() - last <= REPORT_PAUSE) return;
-      last = Date.now();
+      if (performance.now() - last <= REPORT_PAUSE) return;
+      last = performance.now();
       tell();
     },
     fileDone() {

@@ -53,7 +53,7 @@ export function createFailures(parts: FailureParts): Failures {
       note('uncaught-exception', error);
       if (parts.isQuitting()) return;
       const at = Date.now();
-      const again = parts.lastEnd !== undefined && at - parts.lastEnd < SOON;
+      const again = parts.lastEnd !== undefined && Math.abs(at - parts.lastEnd) < SOON;
       void parts.end().then(() => (again ? parts.ask() : parts.restart(at)));
     },
   };

@@ -106,7 +106,9 @@ export function createAutomaticUpdate({
 
   function deferral(of: number): UpdateState | undefined {
     const until = deferred.get(of) ?? 0;
-    if (until <= now()) return undefined;
+    const left = until - now();
+    // Nothing waits for longer because the clock was ahead when it was put off.
+    if (left <= 0 || (left > POSTPONED && until !== UNTIL_THE_END)) return undefined;
     const message =
       until === UNTIL_THE_END
         ? t('Automatischer Neustart für diese Sitzung verschoben.')

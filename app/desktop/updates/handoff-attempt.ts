@@ -77,7 +77,7 @@ interface Wait {
 }
 
 export async function waitForWorker({ receipt, token }: Attempt, wait: Wait): Promise<void> {
-  for (const end = Date.now() + wait.within; ; await setTimeout(wait.every)) {
+  for (const end = performance.now() + wait.within; ; await setTimeout(wait.every)) {
     wait.refuseEnded();
     let receiptContent: Readonly<Record<string, unknown>> | undefined;
     try {
@@ -90,7 +90,7 @@ export async function waitForWorker({ receipt, token }: Attempt, wait: Wait): Pr
       if (receiptContent.phase === 'failed')
         throw wait.failed(isFailedPhase(receiptContent.stage) ? receiptContent.stage : undefined);
     }
-    if (Date.now() >= end) throw wait.late;
+    if (performance.now() >= end) throw wait.late;
   }
 }
 

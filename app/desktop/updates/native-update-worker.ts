@@ -77,7 +77,7 @@ async function prepare(attempt: Attempt, installer: string, task: HandoffTask, f
 async function stop(program: StartedProgram): Promise<boolean> {
   const hasEnded = () => program.exitCode() !== undefined || program.problem() !== undefined;
   if (!hasEnded()) program.stop();
-  for (const end = Date.now() + 2000; !hasEnded() && Date.now() < end; ) await setTimeout(20);
+  for (const end = performance.now() + 2000; !hasEnded() && performance.now() < end; ) await setTimeout(20);
   return hasEnded();
 }
 

@@ -68,7 +68,7 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
     let progressAt = startedAt;
     let pushedAt = startedAt;
     let pushedPhase = 'connecting';
-    const seconds = (since: number) => Math.floor((clock.now() - since) / 1000);
+    let [elapsedSeconds, waitingSeconds] = [0, 0];
     run.state = {
       status: 'downloading',
       phase: 'connecting',
@@ -79,23 +79,26 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
     };
     push();
     const stop = clock.every(1000, () => {
+      elapsedSeconds++;
+      waitingSeconds++;
       if (run.state.status !== 'downloading') return;
-      run.state = { ...run.state, elapsedSeconds: seconds(startedAt), waitingSeconds: seconds(progressAt) };
+      run.state = { ...run.state, elapsedSeconds, waitingSeconds };
       push();
     });
     const onStatus = (status: DownloadStatus) => {
       const { phase, percent } = status;
       progressAt = clock.now();
+      waitingSeconds = 0;
       run.state = {
         status: 'downloading',
         ...status,
         startedAt,
         progressAt,
-        elapsedSeconds: seconds(startedAt),
-        waitingSeconds: 0,
+        elapsedSeconds,
+        waitingSeconds,
         message: `${labels[phase]()} · ${percent} %`,
       };
-      if (phase === pushedPhase && phase !== 'ready' && progressAt - pushedAt < PUSH_PAUSE) return;
+      if (phase === pushedPhase && phase !== 'ready' && Math.abs(progressAt - pushedAt) < PUSH_PAUSE) return;
       pushedAt = progressAt;
       pushedPhase = phase;
       push();
@@ -104,8 +107,9 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
   }
 
   /** A wrong installer isn't loaded for a while: nobody gains anything from the same wrong bytes again and again. */
-  let retryPause: { readonly sha256: string; readonly length: number; readonly until: number } | undefined;
-  const isPaused = ({ sha256 }: UpdateItem) => retryPause?.sha256 === sha256 && clock.now() < retryPause.until;
+  let retryPause: { readonly sha256: string; readonly length: number; readonly at: number } | undefined;
+  const isPaused = ({ sha256 }: UpdateItem) =>
+    retryPause?.sha256 === sha256 && Math.abs(clock.now() - retryPause.at) < retryPause.length;
 
   async function load(item: UpdateItem, announce: boolean): Promise<LastingError | undefined> {
     let obstacle: LastingError | undefined;
@@ -131,7 +135,7 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
       const lasting = error instanceof LastingError ? error : undefined;
       if (lasting?.problem === 'installer') {
         const length = Math.min(LONGEST_BACKOFF, retryPause?.sha256 === item.sha256 ? 2 * retryPause.length : BACKOFF);
-        retryPause = { sha256: item.sha256, length, until: clock.now() + length };
+        retryPause = { sha256: item.sha256, length, at: clock.now() };
       } else obstacle = lasting;
       run.state = {
         status: 'available',

@@ -31,7 +31,7 @@ export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier
   const { clock, report, t } = parts;
   let announcing = 0;
   let accepted = 0;
-  let pausedUntil = 0;
+  let failedAt = Number.NEGATIVE_INFINITY;
   let disposed = false;
   /** Takes the latest notification back. */
   let dropLatest = () => {};
@@ -52,7 +52,7 @@ export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier
       report('update-toast-unconfirmed');
       if (parts.fallback(text)) return accept('update-tray-notification-requested');
       announcing = 0;
-      pausedUntil = clock.now() + PAUSE;
+      failedAt = clock.now();
     };
     const cancel = clock.after(TIMEOUT, onFailed);
     let close: (() => void) | undefined;
@@ -76,7 +76,7 @@ export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier
     notify(item) {
       const { build = 0, version = '' } = item ?? {};
       const isNews = Number.isSafeInteger(build) && build > Math.max(accepted, announcing);
-      if (disposed || !isNews || clock.now() < pausedUntil) return;
+      if (disposed || !isNews || Math.abs(clock.now() - failedAt) < PAUSE) return;
       announcing = build;
       announce(build, {
         title: t('Tivora: Update verfügbar'),

@@ -56,7 +56,7 @@ export function createHints(
   /** What the user saw in the popup: the button glows again when there is more. */
   const seenSignatures = createSessionMap<number, string>(api, 'seenActivity');
   const stateLoaded = Promise.all([link.settings.promise, policies.known, glow.known, seenSignatures.known]);
-  const answers = new Map<string, { readonly answer: Promise<SiteActivity>; readonly until: number }>();
+  const answers = new Map<string, { readonly answer: Promise<SiteActivity>; readonly at: number }>();
   /** Raised by whatever changes what may be asked: what began before is dropped. */
   let epoch = 0;
   let checking = false;
@@ -95,12 +95,12 @@ export function createHints(
   function look(names: PageNames): Promise<SiteActivity> {
     const { layer } = names;
     const before = answers.get(layer);
-    if (before && environment.now() < before.until) return before.answer;
+    if (before && Math.abs(environment.now() - before.at) < FRESH) return before.answer;
     const answer = visitor().then((id) => server.look(names, id));
     const forget = () => answers.get(layer)?.answer === answer && answers.delete(layer);
     answer.catch(forget);
     answers.delete(layer);
-    answers.set(layer, { answer, until: environment.now() + FRESH });
+    answers.set(layer, { answer, at: environment.now() });
     const [oldest] = answers.keys();
     if (answers.size > MOST_ANSWERS && oldest !== undefined) answers.delete(oldest);
     return answer;
