@@ -18,6 +18,8 @@ const files = (
   'width', width, 'height', height)) FROM (SELECT * FROM layer_files WHERE ${where} ORDER BY number LIMIT ${FILES_SHOWN + 1}))`;
 const typeOfFile = `CASE WHEN mime GLOB 'video/*' THEN 'video' WHEN mime GLOB 'image/*' THEN 'image' ELSE mime END`;
 
+const withFiles = (media: string) => `SELECT content FROM layer_files WHERE mime GLOB ${media} || '/*'`;
+
 interface Source {
   readonly from: string;
   /** The condition for everybody to see the thing. */
@@ -37,6 +39,8 @@ interface Source {
   readonly more?: string;
   /** The condition for the thing to have something of this media type. */
   readonly media?: string;
+  /** The same where hardly anything has: it leads to these things, instead of being asked of all. */
+  readonly fewMedia?: string;
   /** The condition for the stars to be for one thing. */
   readonly rated?: string;
   /** The id of the thing that the stars are for, by which they are found as well. */
@@ -62,7 +66,8 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
     // The plus keeps SQLite from going through all that is no comment.
     words: { id: 'content', where: '+comment IS NULL' },
     within: (layers, isFew) => `${isFew ? '' : '+'}item.layer IN ${layers}`,
-    media: "(item.type = ?6 OR item.id IN (SELECT content FROM layer_files WHERE mime GLOB ?6 || '/*'))",
+    media: `(item.type = ?6 OR item.id IN (${withFiles('?6')}))`,
+    fewMedia: `item.id IN (SELECT id FROM layer_contents WHERE type = ?6 UNION ALL ${withFiles('?6')})`,
   },
   comment: {
     from: 'layer_comments AS item CROSS JOIN layer_contents AS above ON above.id = content CROSS JOIN layers ON layers.id = layer',
@@ -205,12 +210,12 @@ const patternOf = (word: string): string =>
   }).join('')}*`;
 
 const entries = Object.entries(SOURCES) as [PublicKind, Source][];
-function list(kind: PublicKind, words: readonly SoughtWord[]): string {
+function list(kind: PublicKind, words: readonly SoughtWord[], hasFewMedia: boolean): string {
   const source = SOURCES[kind];
-  const { where, created = 'item.created', media = 'true', rated = '?7 = ?8' } = source;
+  const { where, created = 'item.created', media = 'true', fewMedia = media, rated = '?7 = ?8' } = source;
   return `${columns(kind, source, BODY.listed)} WHERE (${created}, item.id) < (?1, ?2)
     AND ${[where, allowed(kind, source, '?3'), ...words.map(({ way }, at) => holds(source, way, at))].join(' AND ')}
-    AND (?6 = '' OR ${media}) AND (?7 = '' OR ${rated})
+    AND ${hasFewMedia ? fewMedia : `(?6 = '' OR ${media})`} AND (?7 = '' OR ${rated})
     ORDER BY ${created} DESC, item.id DESC LIMIT ?4 OFFSET ?5`;
 }
 const SINGLE = Object.fromEntries(
@@ -241,14 +246,26 @@ export function listOf(
     rated = ['', ''],
     parts,
     media,
+    hasFewMedia = false,
   }: Narrowed & {
     readonly parts: readonly PublicPart[];
     readonly media: string;
+    readonly hasFewMedia?: boolean;
   },
 ): Query {
   const values = [...before, JSON.stringify(parts), MODERATION_PAGE + 1, offset, media, ...rated];
-  return [list(kind, words), ...values, ...words.flatMap(({ word }) => [partsOf([word]), word, patternOf(word)])];
+  return [
+    list(kind, words, hasFewMedia),
+    ...values,
+    ...words.flatMap(({ word }) => [partsOf([word]), word, patternOf(word)]),
+  ];
 }
+/** Counts what has something of this media type, up to a limit. */
+export const countMedia = (media: string, most: number): Query => [
+  `SELECT count(*) AS count FROM (SELECT 1 FROM layer_contents WHERE type = ?1 UNION ALL ${withFiles('?1')} LIMIT ?2)`,
+  media,
+  most,
+];
 /** Counts what stands in layers with this word in their address. */
 export const countAt = (word: string): Query => [
   `SELECT ifnull(sum(contents), 0) AS count FROM layers WHERE ${isAt('url', '?1', '?2')}`,

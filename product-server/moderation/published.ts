@@ -20,7 +20,16 @@ import { displayNameOf } from '../public-profile.ts';
 import type { Rows } from '../read-thread.ts';
 import { seconds } from '../seconds.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
-import { countAt, EXCERPT, FILES_SHOWN, listOf, type Narrowed, oneOf, type SoughtWord } from './published-rows.ts';
+import {
+  countAt,
+  countMedia,
+  EXCERPT,
+  FILES_SHOWN,
+  listOf,
+  type Narrowed,
+  oneOf,
+  type SoughtWord,
+} from './published-rows.ts';
 import type { Scope } from './scope.ts';
 
 type ListRequest = ModerationActions['moderation-list']['in'];
@@ -113,7 +122,9 @@ export function createPublished(ground: Ground): (asked: ListRequest, scope: Sco
   async function rowsOf(view: PublicView, wanted: Narrowed, scope: Scope): Promise<Rows> {
     // A search for words goes through everything, and takes its time apart from the rest.
     const read = wanted.words?.length ? scan : search;
-    const narrowed = { ...wanted, parts: scope.parts, media: view === 'image' || view === 'video' ? view : '' };
+    const media = view === 'image' || view === 'video' ? view : '';
+    const hasFewMedia = media !== '' && Number((await read(...countMedia(media, MANY)))[0]?.count) < MANY;
+    const narrowed = { ...wanted, parts: scope.parts, media, hasFewMedia };
     const lists = await Promise.all(KINDS[view].map((kind) => read(...listOf(kind, narrowed))));
     return lists
       .flat()
