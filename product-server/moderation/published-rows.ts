@@ -45,7 +45,7 @@ interface Source {
   readonly rated?: string;
   /** The id of the thing that the stars are for, by which they are found as well. */
   readonly above?: string;
-  /** Which rows of `layer_words` have title and body in small letters. */
+  /** The rows of `layer_words` that have its title and body, in small letters. */
   readonly words?: { readonly id: 'content' | 'comment'; readonly where: string };
   /** The condition for the thing to stand in one of these layers; `isFew` where they lead to the thing. */
   readonly within?: (layers: string, isFew: boolean) => string;
@@ -184,11 +184,8 @@ function holds(
   way: SoughtWord['way'],
   at: number,
 ): string {
-  const [parts, word, pattern] = [0, 1, 2].map((value) => `?${FIRST_WORD + WORD_VALUES * at + value}`) as [
-    string,
-    string,
-    string,
-  ];
+  const first = FIRST_WORD + WORD_VALUES * at;
+  const [parts, word, pattern] = [`?${first}`, `?${first + 1}`, `?${first + 2}`];
   const texts = words === undefined ? [name, title, body] : [];
   const conditions = texts.flatMap((text) => (text === undefined ? [] : [`${text} GLOB ${pattern}`]));
   if (within) conditions.push(within(`(SELECT id FROM layers WHERE ${isAt('url', word, pattern)})`, way === 'index'));

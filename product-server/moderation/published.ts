@@ -113,6 +113,7 @@ export function createPublished(ground: Ground): (asked: ListRequest, scope: Sco
     return { ...item, title: nameOfThing({ kind, ...about, whose }) };
   }
 
+  /** How often a word stands somewhere decides where the search begins. */
   async function soughtWord(word: string): Promise<SoughtWord> {
     const parts = partsOf([word]);
     if (parts === '' || !layers.words.isWhole()) return { word, way: 'all' };
@@ -164,6 +165,8 @@ export function createPublished(ground: Ground): (asked: ListRequest, scope: Sco
     const [created, id = ''] = request.cursor.split('-');
     const before = id ? ([Number(created), id] as const) : NEWEST;
     const words = await Promise.all(searchWords(request.search).map(soughtWord));
+    // In this order, there are few different queries: threads keep each that they have ever answered.
+    words.sort((one, other) => one.way.localeCompare(other.way));
     const rows = await rowsOf(view, { before, words }, scope);
     const shown = rows.slice(0, MODERATION_PAGE);
     const last = rows.length > shown.length ? shown.at(-1) : undefined;

@@ -34,7 +34,10 @@ const RANGE = `SELECT min(points) AS least, max(points) AS most, min(above) AS a
     FROM level_members GROUP BY points)
   WHERE above + count > ?1 AND above <= ?1 + ${HOLDERS_PAGE}`;
 const ANY_POINTS = { least: 0, most: Number.MAX_SAFE_INTEGER, above: 0 };
-/** The query finds the page first, and then what its accounts did: nobody sums up a million bookings. */
+/**
+ * The query finds the page first, and then what its accounts did: nobody sums up a million bookings. Each account has
+ * points from its registration on.
+ */
 const HOLDERS = `SELECT page.*, (SELECT role FROM account_roles WHERE account = page.id) AS role,
     (SELECT ifnull(sum(points), 0) FROM level_points
       WHERE account = page.id AND kind IN (SELECT value FROM json_each(?1))) AS work
