@@ -51,7 +51,7 @@ export function endWithout(error: unknown): never {
 }
 
 /** In KiB. Operators' lists pick their rows from all over the database: with less, they take up to five times as long. */
-const OPERATORS_CACHE = 32_000;
+const OPERATORS_CACHE = 16_000;
 
 const inOrder =
   (ask: Ask): Read =>
