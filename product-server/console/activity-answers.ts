@@ -9,7 +9,7 @@ import {
 } from '../../app/shared/console/activity-actions.ts';
 import { searchWords } from '../../app/shared/search-words.ts';
 import { type Ground, ReadyJson } from '../endpoint.ts';
-import { holdsAll } from '../holds-all.ts';
+import { patternOfLongest, smallHoldsAll } from '../holds-all.ts';
 import { scopeOf } from '../moderation/scope.ts';
 import type { Read } from '../read-thread.ts';
 import { whole } from '../schemas.ts';
@@ -32,7 +32,7 @@ const WANTED = `FROM operator_log
 const LISTED = `SELECT number ${WANTED} LIMIT ?10`;
 /** A limit without a number keeps a row's words from being put together anew for each word that somebody looks for. */
 const SEARCHED = `SELECT number FROM (SELECT number, ${searchedFor(READER)} AS words ${WANTED} LIMIT -1 OFFSET 0)
-  WHERE ${holdsAll('words', '?11')} LIMIT ?10`;
+  WHERE ${smallHoldsAll('words', '?11', '?12')} LIMIT ?10`;
 
 const ENTRY = `json_object('at', at / 1000,
   'actor', json_object('id', actor, 'username', (SELECT username FROM accounts WHERE id = actor)),
@@ -71,7 +71,7 @@ export function activityArea({ search, scan, clock }: Ground): Area<ActivityActi
     const reader = [JSON.stringify(parts), JSON.stringify(archived), self] as const;
     // Owners also read what an older server did.
     const allowed = rights.role === 'owner' ? null : JSON.stringify(held);
-    const sought = wordsSought.length > 0 ? [JSON.stringify(wordsSought)] : [];
+    const sought = wordsSought.length > 0 ? [JSON.stringify(wordsSought), patternOfLongest(wordsSought)] : [];
     const rowsFrom = (from: number, read: Read) => {
       const narrowed = [from, allowed, member.id, actor.trim(), eventAction.trim(), outcome] as const;
       return read(sought.length > 0 ? SEARCHED : LISTED, ...reader, ...narrowed, most + 1, ...sought);

@@ -121,5 +121,5 @@ export const targetFor = (reader: LogReader): string => target(nameFor(reader, (
 export const searchedFor = (reader: LogReader): string => {
   const usernameOf = (id: string) => `(SELECT username FROM accounts WHERE id = ${id})`;
   const name = nameFor(reader, (title, author) => `concat_ws(' ', ${title}, ${usernameOf(author)})`);
-  return `small(concat_ws(' ', action, ${usernameOf('actor')}, ${target(name)}))`;
+  return `concat_ws(' ', action, ${usernameOf('actor')}, ${target(name)})`;
 };

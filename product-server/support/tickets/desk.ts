@@ -13,7 +13,7 @@ import { searchWords } from '../../../app/shared/search-words.ts';
 import { CATEGORY_NAMES, type FeedbackCategory } from '../../../app/shared/support/feedback.ts';
 import type { ActingOperator } from '../../console/operators.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { holdsAll } from '../../holds-all.ts';
+import { patternOfLongest, smallHoldsAll } from '../../holds-all.ts';
 import { seconds } from '../../seconds.ts';
 import { changedMeanwhile } from '../../settings.ts';
 import type { TellEvent } from './events.ts';
@@ -36,8 +36,7 @@ export interface Desk {
 }
 
 const WORDS = `concat_ws(' ', ticket, version, email, text, note, '${JSON.stringify(CATEGORY_NAMES)}' ->> category)`;
-/** The first condition is quick, and leaves little for the second. */
-const FOUND = `${WORDS} LIKE ?3 AND ${holdsAll(`small(${WORDS})`, '?2')}`;
+const FOUND = smallHoldsAll(WORDS, '?2', '?3');
 const COUNTS = 'SELECT status, count(*) AS count FROM feedback GROUP BY status';
 const EVENTS = `SELECT created AS at, 'Rückmeldung eingegangen' AS detail, 0 AS number FROM feedback WHERE ticket = ?1
   UNION ALL SELECT analysed, 'Nach Regeln beurteilt', 1 FROM feedback WHERE ticket = ?1 AND analysed IS NOT NULL
@@ -51,12 +50,6 @@ const page = (status: TicketFilter, isSearch: boolean) => {
     FROM feedback WHERE number IN (SELECT number FROM feedback ${conditions.length > 0 ? `WHERE ${conditions.join(' AND ')}` : ''}
       ORDER BY ${order} DESC LIMIT ${TICKETS_PAGE + 1} OFFSET ?1) ORDER BY number DESC`;
 };
-/**
- * Letters that aren't plain stand for any: their small form differs, or they would mean something else. An i may be an
- * İ.
- */
-const patternOf = (word: string) => `%${word.replace(/[^a-z0-9 .@-]/gu, '%').replaceAll('i', '_')}%`;
-
 function ticketIn(row: Readonly<Record<string, unknown>>, mayReadFacts: boolean): FeedbackTicket {
   const { ticket, created, category, text, version, email, picture, status, note, analysis, analysed } = row;
   return {
@@ -88,9 +81,8 @@ export function openDesk(
   const desk: Desk = {
     async list({ offset, search: words, status, mayReadFacts }) {
       const wanted = searchWords(words);
-      const [longest] = wanted.toSorted((one, other) => other.length - one.length);
-      const rows = longest
-        ? await scan(page(status, true), offset, JSON.stringify(wanted), patternOf(longest))
+      const rows = wanted.length
+        ? await scan(page(status, true), offset, JSON.stringify(wanted), patternOfLongest(wanted))
         : await search(page(status, false), offset);
       const items = rows.slice(0, TICKETS_PAGE).map((row) => ticketIn(row, mayReadFacts));
       return { items, more: rows.length > TICKETS_PAGE };
