@@ -131,7 +131,10 @@ export function createListing(ground: Ground, rights: ConversationRights) {
       for await (const page of pagesOf(account)) all.push(...page);
       return all;
     },
-    /** Leaves out what the app knows already, by the revisions that it got. */
+    /**
+     * Leaves out what the app knows already, by the revisions that it got. Compressed, a long list would be short as well,
+     * and its length would tell whoever names a group what else stands there: see `compress`.
+     */
     async inParts(account: string, known: readonly string[]): Promise<ConversationsInParts> {
       const knownParts = new Set(known);
       const most = known.length ? MOST_AT_ONCE.later : MOST_AT_ONCE.first;
