@@ -78,7 +78,7 @@ export function openMessageSearch({
     html`<button type="button" class="talk" @click=${press}>${sign}${name}<small class="cut" dir="auto">${place}</small><small class="cut" dir="auto">${text}</small></button>`;
   const results = () =>
     query
-      ? html`${matchingConversations.length ? html`<h3>${t('Unterhaltungen')}</h3>` : ''}
+      ? html`${matchingConversations.length || !isComplete() ? html`<h3>${t('Unterhaltungen')}</h3>` : ''}
           ${matchingConversations.map((item) => resultRow(crew(item.type === 'group' ? 'group' : 'person'), html`<b class="cut" dir="auto">${nameOf(item)}</b>`, '', go(item.id)))}
           ${isComplete() ? '' : loading()}
           <h3>${t('Nachrichten')}</h3>
