@@ -5,6 +5,8 @@ import {
   exactOptional,
   literal,
   maxLength,
+  maxValue,
+  number,
   object,
   picklist,
   pipe,
@@ -12,7 +14,12 @@ import {
   variant,
 } from 'valibot';
 import type { CONVERSATION_ACTIONS, ConversationActions } from '../../app/shared/conversations/conversation-actions.ts';
-import { GROUP_NAME_LENGTH, MESSAGE_LENGTH, MOST_FILES } from '../../app/shared/conversations/conversations.ts';
+import {
+  GROUP_NAME_LENGTH,
+  MESSAGE_LENGTH,
+  MOST_FILES,
+  MOST_ROOM,
+} from '../../app/shared/conversations/conversations.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import { isNearlyFull } from '../disk.ts';
@@ -60,9 +67,12 @@ export function conversationAnswers(
   renewWords(ground.database, 'conversation_messages', 'conversation_words_from');
   return {
     conversations: {
-      takes: object({ known: exactOptional(pipe(array(string()), maxLength(MOST_PARTS))) }),
-      run: async ({ known }, { member }) =>
-        known ? listing.inParts(member.id, known) : { items: await listing.all(member.id) },
+      takes: object({
+        known: exactOptional(pipe(array(string()), maxLength(MOST_PARTS))),
+        room: exactOptional(pipe(number(), maxValue(MOST_ROOM))),
+      }),
+      run: async ({ known, room }, { member }) =>
+        known ? listing.inParts(member.id, known, room) : { items: await listing.all(member.id) },
     },
     'conversation-create': {
       takes: variant('type', [

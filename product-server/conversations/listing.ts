@@ -16,11 +16,8 @@ const PAGE = 100;
 const MOST_MEMBERS = 40_000;
 /** So many members are in the conversations of one part, more or less. */
 const PART = 64;
-/**
- * The most characters of conversations in one answer, but for its last part: a slow line brings them in a few seconds. The
- * first answer fills a window, and is there at once.
- */
-const MOST_AT_ONCE = { first: 30_000, later: 150_000 };
+/** In characters, but for its last part: a slow line brings an answer of this length in a few seconds. */
+const USUAL_ROOM = 150_000;
 const HITS = 50;
 /** The most characters of a found message: the list shows no more. */
 const HIT_LENGTH = 200;
@@ -135,9 +132,8 @@ export function createListing(ground: Ground, rights: ConversationRights) {
      * Leaves out what the app knows already, by the revisions that it got. Compressed, a long list would be short as well,
      * and its length would tell whoever names a group what else stands there: see `compress`.
      */
-    async inParts(account: string, known: readonly string[]): Promise<ConversationsInParts> {
+    async inParts(account: string, known: readonly string[], room = USUAL_ROOM): Promise<ConversationsInParts> {
       const knownParts = new Set(known);
-      const most = known.length ? MOST_AT_ONCE.later : MOST_AT_ONCE.first;
       const parts: (ConversationPart | string)[] = [];
       let length = 0;
       for await (const items of partsOf(account)) {
@@ -146,7 +142,7 @@ export function createListing(ground: Ground, rights: ConversationRights) {
         const isKnown = knownParts.has(revision);
         parts.push(isKnown ? revision : { revision, items });
         if (!isKnown) length += text.length;
-        if (length > most) return { parts, more: true };
+        if (length > room) return { parts, more: true };
       }
       const isSame = parts.length === known.length && parts.every((part, at) => part === known[at]);
       return isSame ? {} : { parts };

@@ -1,6 +1,6 @@
 // Asks for the signed-in member's conversations. What this window knows of them already doesn't come again.
 
-import type { Conversation } from '../../../shared/conversations/conversations.ts';
+import { type Conversation, MOST_ROOM } from '../../../shared/conversations/conversations.ts';
 import {
   type KnownConversations,
   NOTHING_KNOWN,
@@ -10,18 +10,28 @@ import {
 import { askServer } from '../ground/ask-server.ts';
 import { appState } from '../ground/state.ts';
 
+/** In characters: what fills a window comes first. */
+const FIRST = 30_000;
+/** Then as much comes at once as the line brings in so many milliseconds. */
+const PATIENCE = 4000;
+
 let known = NOTHING_KNOWN;
+let room = FIRST;
 let owner: string | undefined;
 
 /** A long list takes several questions: the latest conversations come with the first. */
 export async function askConversations(): Promise<KnownConversations> {
   const account = appState()?.account?.id;
-  if (account !== owner) [owner, known] = [account, NOTHING_KNOWN];
+  if (account !== owner) [owner, known, room] = [account, NOTHING_KNOWN, FIRST];
   if (!account) return NOTHING_KNOWN;
   const before = known;
-  const answer = await askServer('conversations', { known: revisionsOf(before) });
+  const askedAt = performance.now();
+  const answer = await askServer('conversations', { known: revisionsOf(before), room });
+  const speed = JSON.stringify(answer).length / (performance.now() - askedAt);
   const now = withAnswer(before, answer);
-  if (account === owner) known = now;
+  if (account !== owner) return now;
+  known = now;
+  room = Math.min(MOST_ROOM, Math.max(FIRST, Math.round(speed * PATIENCE)));
   return now;
 }
 
