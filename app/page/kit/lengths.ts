@@ -19,8 +19,8 @@ export interface Size {
  */
 export const pageZoom = (): number => document.documentElement.currentCSSZoom || 1;
 
-export function boxOf(element: Element): Box & Size {
-  const zoom = pageZoom();
+/** Whoever measures many elements asks for the zoom once. */
+export function boxOf(element: Element, zoom = pageZoom()): Box & Size {
   const { left, top, right, bottom, width, height } = element.getBoundingClientRect();
   return {
     left: left / zoom,

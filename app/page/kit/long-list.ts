@@ -7,12 +7,12 @@ import { html } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { type ChildPart, type DirectiveResult, directive, type PartInfo } from 'lit-html/directive.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { type Box, boxOf, windowSize } from './lengths.ts';
+import { type Box, boxOf, pageZoom, windowSize } from './lengths.ts';
 
 /** A list of so many rows is drawn whole. */
-const SHORT = 100;
+const SHORT = 40;
 /** So many are drawn before it is known which ones are in sight. */
-const FIRST_ROWS = 40;
+const FIRST_ROWS = 20;
 /** The next rows come as soon as a gap is so close to what is in sight, and then as many as fill the longer way. */
 const CLOSE = 400;
 const AROUND = 1000;
@@ -32,6 +32,32 @@ interface Line {
 }
 
 const lists = new WeakMap<Node, LongList>();
+const listsOnPage = new Set<LongList>();
+
+/** Measures all of them before it draws any: after each drawing, the page would have to be laid out anew. */
+function follow(followed: readonly (LongList | undefined)[]): void {
+  for (const draw of followed.map((list) => list?.look())) draw?.();
+}
+function followScrolling({ target }: Event): void {
+  follow([...listsOnPage].filter(({ place }) => (target as Node).contains(place)));
+}
+function keepUsed({ type, target }: Event): void {
+  for (let at = target as Element | null; at?.parentElement; at = at.parentElement) {
+    const key = lists.get(at.parentElement)?.keyAt(at);
+    if (key !== undefined) lists.get(at.parentElement)?.use(type, key);
+  }
+}
+
+let gaps: IntersectionObserver | undefined;
+function watchPage(): IntersectionObserver {
+  document.addEventListener('scroll', followScrolling, { capture: true, passive: true });
+  for (const type of ['focusin', 'pointerdown']) document.addEventListener(type, keepUsed, true);
+  // A gap may come into sight without any scrolling: a pane opens, or what stands above it goes.
+  return new IntersectionObserver(
+    (seen) => follow([...new Set(seen.map(({ target }) => lists.get(target.parentNode ?? target)))]),
+    { scrollMargin: WATCHED, rootMargin: WATCHED },
+  );
+}
 
 /** Between which heights of the window an element can be seen. */
 function sightOf(element: Element): Pick<Box, 'top' | 'bottom'> {
@@ -59,40 +85,26 @@ class LongList extends AsyncDirective {
   readonly #used = new Map<string, string>();
   readonly #heights = new Map<string, number>();
   #usualHeight = USUAL_HEIGHT;
-  /** A gap may come into sight without any scrolling: a pane opens, or what stands above it goes. */
-  readonly #observer = new IntersectionObserver(() => this.#follow(), { scrollMargin: WATCHED, rootMargin: WATCHED });
-  #left = new AbortController();
 
   constructor(info: PartInfo) {
     super(info);
     this.#part = info as ChildPart;
-    this.#listen();
+    gaps ??= watchPage();
+    listsOnPage.add(this);
   }
   render(keys: readonly string[], row: (index: number) => unknown, current: readonly number[]): unknown {
-    lists.set(this.#part.parentNode, this);
+    lists.set(this.place, this);
     [this.#keys, this.#row, this.#current] = [keys, row, current];
     return this.#draw(this.#choose());
   }
   protected override disconnected(): void {
-    this.#left.abort();
-    this.#observer.disconnect();
+    listsOnPage.delete(this);
   }
   protected override reconnected(): void {
-    this.#left = new AbortController();
-    this.#listen();
-    this.#settle();
+    listsOnPage.add(this);
   }
-
-  #listen(): void {
-    const { signal } = this.#left;
-    const scrolled = ({ target }: Event) => (target as Node).contains(this.#part.parentNode) && this.#follow();
-    document.addEventListener('scroll', scrolled, { capture: true, passive: true, signal });
-    const used = ({ type, target }: Event) => {
-      if (!this.#part.parentNode.contains(target as Node)) return;
-      const line = this.#lines[this.#elements().findIndex((element) => element.contains(target as Node))];
-      if (line && line.height === undefined) this.use(type, line.key);
-    };
-    for (const type of ['focusin', 'pointerdown']) document.addEventListener(type, used, { capture: true, signal });
+  get place(): Element {
+    return this.#part.parentNode as Element;
   }
 
   /** One for each line. */
@@ -164,11 +176,13 @@ class LongList extends AsyncDirective {
   #settle(): void {
     if (!this.isConnected) return;
     const isWhole = this.#lines.length === this.#keys.length;
-    this.#observer.disconnect();
     for (const [at, element] of this.#elements().entries()) {
       const line = this.#lines[at];
-      if (line?.height !== undefined) this.#observer.observe(element);
-      else {
+      if (line?.height !== undefined) {
+        // Each drawing asks anew whether the gap is in sight.
+        gaps?.unobserve(element);
+        gaps?.observe(element);
+      } else {
         element.ariaPosInSet = isWhole || !line ? null : String(line.to);
         element.ariaSetSize = isWhole ? null : String(this.#keys.length);
       }
@@ -189,12 +203,16 @@ class LongList extends AsyncDirective {
     this.#usualHeight = measured[measured.length >> 1] ?? USUAL_HEIGHT;
   }
 
-  /** Draws what comes into sight, and leaves out what is far behind. */
-  #follow(): void {
-    const boxes = this.#elements().map(boxOf);
-    const isShown = boxes.some(({ height }) => height > 0);
-    if (!isShown) return;
-    const { top, bottom } = sightOf(this.#part.parentNode as Element);
+  /** Looks which rows are near those in sight. If others have to be there now, it gives the way to draw them. */
+  look(): (() => void) | undefined {
+    // What isn't shown is nowhere, and to ask for its place would lay it out.
+    if (!this.place.checkVisibility({ contentVisibilityAuto: true })) return undefined;
+    const { top, bottom } = sightOf(this.place);
+    const zoom = pageZoom();
+    const whole = boxOf(this.place, zoom);
+    if (whole.bottom < top - AROUND || whole.top > bottom + AROUND)
+      return this.#near.to ? this.#surround(0, 0) : undefined;
+    const boxes = this.#elements().map((element) => boxOf(element, zoom));
     const within = (around: number) =>
       this.#lines.filter((_, at) => {
         const box = boxes[at];
@@ -204,17 +222,26 @@ class LongList extends AsyncDirective {
     if (first) this.#top = { key: first.key, index: first.from };
     const wasMeasured = this.#heights.size > 0;
     this.#measure(boxes);
-    if (wasMeasured && within(CLOSE).every(({ from, to }) => this.#near.from <= from && to <= this.#near.to)) return;
+    if (wasMeasured && within(CLOSE).every(({ from, to }) => this.#near.from <= from && to <= this.#near.to))
+      return undefined;
 
     let [from, to, at] = [0, 0, boxes[0]?.top ?? 0];
     for (; to < this.#keys.length && at < bottom + AROUND; to++) {
       if (at < top - AROUND) from = to;
       at += this.#heightAt(to);
     }
+    return this.#surround(from, to);
+  }
+  #surround(from: number, to: number): () => void {
     this.#near = { from, to };
-    this.#redraw();
+    return () => this.#redraw();
   }
 
+  /** Which row this is; nothing for a gap. */
+  keyAt(element: Element): string | undefined {
+    const line = this.#lines[this.#elements().indexOf(element as HTMLElement)];
+    return line?.height === undefined ? line?.key : undefined;
+  }
   /** Keeps a row on the page until another one is used in the same way. */
   use(how: string, key: string): HTMLElement | undefined {
     this.#used.set(how, key);

@@ -146,12 +146,12 @@ export function createConversationList({
   }
   const isShown = (item: Conversation) =>
     (filter === 'all' || (filter === 'unread' ? Number(item.unread) > 0 : item.type === filter)) &&
-    namesOf(item).some((name) => holdsWords(name, query));
+    (!query || namesOf(item).some((name) => holdsWords(name, query)));
   /** A row that was read under the pointer stays there among the unread ones, too. */
   function shownNow(): readonly Conversation[] {
     const wish = JSON.stringify([filter, query]);
-    const stays = order.isHeld() && lastDrawn.wish === wish ? lastDrawn.ids : [];
-    const shown = order.arrange(mine(), ({ id }) => id).filter((item) => isShown(item) || stays.includes(item.id));
+    const stays = new Set(order.isHeld() && lastDrawn.wish === wish ? lastDrawn.ids : []);
+    const shown = order.arrange(mine(), ({ id }) => id).filter((item) => isShown(item) || stays.has(item.id));
     lastDrawn = { wish, ids: shown.map(({ id }) => id) };
     return shown;
   }
