@@ -6,6 +6,8 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { isRecord } from '../../app/shared/is-record.ts';
 import { until } from '../../tests/waiting.ts';
@@ -205,6 +207,26 @@ test('a page that crashes is noticed, and comes back with its bridge', async () 
   await until(() => calls.length > before);
   await attached.close();
   await window.close();
+});
+
+test('whoever waits for a page hears when its window closes, and nothing keeps what it was told', async () => {
+  pages['/busy.html'] = `<!doctype html><script>shell.on('work', () => { for (;;); })</script>`;
+  const window = await shell.open({ path: '/busy.html' });
+  await once(window, 'ready');
+  window.send('work', undefined);
+  const tell = (state: object) => {
+    window.update('state', state, () => 'news');
+    return new WeakRef(state);
+  };
+  const told = tell({ text: 'Moin' });
+  const answer = window.zoom().catch((error: Error) => `${error.message}, ${window.closed}`);
+  await window.close();
+  assert.equal(await answer, 'The page is gone (Page.getLayoutMetrics), true');
+  setFlagsFromString('--expose-gc');
+  await until(() => {
+    runInNewContext('gc')();
+    return told.deref() === undefined;
+  });
 });
 
 test('a browser that dies is told apart from windows that were closed, and can be replaced', async () => {

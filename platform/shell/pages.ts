@@ -42,11 +42,15 @@ export function followPages(devtools: DevTools, binding: string, onError: (error
       if (known) react(known, params);
     });
 
-  devtools.on('Target.targetDestroyed', ({ targetId }) => {
-    const known = byTarget.get(targetId);
-    byTarget.delete(targetId);
-    if (known) bySession.delete(known.session);
-    known?.window.emit('closed');
+  // This ends what the page was asked, too: whoever hears of that finds its window closed.
+  devtools.on('Target.detachedFromTarget', ({ sessionId }) => {
+    const known = bySession.get(sessionId);
+    if (!known) return;
+    bySession.delete(sessionId);
+    byTarget.delete(known.target);
+    frames.delete(known.target);
+    known.link.cleared();
+    known.window.emit('closed');
   });
   devtools.on('Target.targetCrashed', ({ targetId }) => byTarget.get(targetId)?.window.emit('crashed'));
   on('Page.windowOpen', ({ window }, { url }) => window.opens(url));

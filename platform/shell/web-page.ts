@@ -69,7 +69,8 @@ export function holdWebPage(
     events.emit('closed');
   };
   subscriptions.push(
-    devtools.on('Target.targetDestroyed', (gone) => gone.targetId === targetId && markClosed()),
+    // This ends what the page was asked, too: whoever hears of that finds its window closed.
+    devtools.on('Target.detachedFromTarget', ({ sessionId }) => sessionId === session && markClosed()),
     devtools.on('Target.targetCrashed', (gone) => gone.targetId === targetId && events.emit('crashed')),
   );
   void devtools.closed.then(markClosed);
@@ -151,7 +152,6 @@ export function holdWebPage(
     async load(url, form) {
       // The form is put into the request itself. So none of it stands in an address, or in what the browser remembers.
       pendingForm = form && { url, body: String(new URLSearchParams(form)) };
-      // The browser doesn't answer for a window that is gone.
       const { promise: gone, reject } = Promise.withResolvers<never>();
       const off = events.on('closed', () => reject(new Error('The window is closed')));
       await Promise.race([go(url), gone]).finally(off);
