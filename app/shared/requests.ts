@@ -122,7 +122,15 @@ export interface Requests {
   'open-account': { in: { readonly intent: 'first-post'; readonly target: string } | undefined; out: Done };
   'continue-draft': { in: unknown; out: Reply };
   'confirm-first-post': { in: { readonly url: string }; out: Done };
-  drafts: { in: undefined; out: Reply<{ readonly profile: string; readonly items: readonly DraftItem[] }> };
+  /** `ended`: the keys of drafts that were there until they got too old. */
+  drafts: {
+    in: undefined;
+    out: Reply<{
+      readonly profile: string;
+      readonly items: readonly DraftItem[];
+      readonly ended?: readonly string[];
+    }>;
+  };
   'save-draft': { in: DraftWrite; out: Done };
   /** Words of a draft stand in their chat after all: only the answer was lost. */
   'words-arrived': { in: { readonly key: string; readonly ids: readonly string[] }; out: Done };

@@ -6,10 +6,16 @@ import type { DraftVault } from './draft-vault.ts';
 const REFUSED = { ok: false, error: 'Entwurf konnte nicht sicher gespeichert werden.' } as const;
 
 export const createDraftRequests = (
-  vault: Pick<DraftVault, 'list' | 'write'>,
+  vault: Pick<DraftVault, 'list' | 'ended' | 'write'>,
   profile: () => string,
 ): HandlersOf<'drafts' | 'save-draft'> => ({
-  drafts: { check: nothing, run: () => ({ ok: true, profile: profile(), items: vault.list(profile()) }) },
+  drafts: {
+    check: nothing,
+    run() {
+      const items = vault.list(profile());
+      return { ok: true, profile: profile(), items, ended: vault.ended(profile()) };
+    },
+  },
   'save-draft': unchecked((write) => {
     if (!isRecord(write) || write.profile !== profile() || write.value === undefined) return REFUSED;
     try {

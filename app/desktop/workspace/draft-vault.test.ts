@@ -55,6 +55,10 @@ test('a draft is kept for thirty days after its last change, a damaged file for 
   clock.now += 1;
   assert.equal(vault.list('mira').length, 0);
   assert.deepEqual(files(), [damaged]);
+  assert.deepEqual([vault.ended('mira'), vault.ended('jonas')], [['old'], []]);
+  // Sent or deleted by a window that still had it.
+  vault.write('mira', { key: 'old', value: null });
+  assert.deepEqual(vault.ended('mira'), []);
 });
 
 test('what is refused leaves everything as it was', (t) => {

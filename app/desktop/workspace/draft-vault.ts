@@ -20,6 +20,8 @@ export interface DraftVault {
   /** The owner's drafts, newest first. A damaged file is passed over and stays. */
   list(owner: string): DraftItem[];
   read(owner: string, key: string): DraftItem | undefined;
+  /** Drafts that got too old while the app runs, and that nobody has written, sent or deleted since. */
+  ended(owner: string): string[];
   /** A value of null deletes the draft. */
   write(owner: string, item: { readonly key: unknown; readonly value: unknown }): void;
 }
@@ -39,6 +41,8 @@ export function createDraftVault(
   const folderOf = (owner: string) => join(directory, sha256(owner));
   const fileOf = (owner: string, key: string) => join(folderOf(owner), `${sha256(key)}.draft`);
   let written = new Set<string>();
+  /** By file: the keys of drafts that got too old. */
+  const ended = new Map<string, string>();
 
   function list(owner: string): DraftItem[] {
     const folder = folderOf(owner);
@@ -61,6 +65,7 @@ export function createDraftVault(
     if (!isRecord(item)) return undefined;
     const { key, value, at } = item;
     if (isKey(key) && now() - Number(at) <= LIFETIME) return { key, value, at: Number(at) };
+    if (isKey(key)) ended.set(file, key);
     removeQuietly(file);
     return undefined;
   }
@@ -71,10 +76,12 @@ export function createDraftVault(
       const file = fileOf(owner, key);
       return crypto.available() && entryAt(file) ? readDraft(file) : undefined;
     },
+    ended: (owner) => [...ended].flatMap(([file, key]) => (file === fileOf(owner, key) ? [key] : [])),
     write(owner, { key, value }) {
       if (!crypto.available()) throw new UserError('Windows kann Entwürfe gerade nicht sicher speichern.');
       if (!isKey(key)) throw new UserError('Ungültiger Entwurf.');
       const file = fileOf(owner, key);
+      ended.delete(file);
       if (value === null) {
         removeFolder(file);
         return;

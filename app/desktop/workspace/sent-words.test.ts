@@ -12,6 +12,7 @@ import { createSentWords } from './sent-words.ts';
 function openVault() {
   const storedDrafts = new Map<string, DraftItem>();
   const vault = {
+    ended: () => [],
     read: (owner: string, key: string) => storedDrafts.get(`${owner} ${key}`),
     list: (owner: string) => [...storedDrafts].flatMap(([at, draft]) => (at.startsWith(`${owner} `) ? [draft] : [])),
     write(owner: string, { key, value }: { readonly key: unknown; readonly value: unknown }) {

@@ -92,7 +92,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
   }
 
   const drafts = createDraftRequests(
-    { list: vault.list, write: (owner, { key, value }) => keep(owner, String(key), value) },
+    { list: vault.list, ended: vault.ended, write: (owner, { key, value }) => keep(owner, String(key), value) },
     profile,
   );
 

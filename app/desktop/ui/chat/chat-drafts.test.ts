@@ -37,6 +37,7 @@ const inMemory = (stored: Map<string, Map<string, string>>): DraftVault => {
   };
   return {
     read,
+    ended: () => [],
     list: (owner) => [...of(owner).keys()].flatMap((key) => read(owner, key) ?? []),
     write(owner, { key, value }) {
       const drafts = of(owner);
@@ -102,7 +103,11 @@ function openModel(unnamed: number) {
       return (isOpen ? reply : new Promise(() => {})) as { ok: boolean };
     };
     const cache = createDraftCache(
-      { list: () => ask('drafts', undefined), write: (draft: DraftWrite) => ask('save-draft', draft) },
+      {
+        list: () => ask('drafts', undefined),
+        write: (draft: DraftWrite) => ask('save-draft', draft),
+        stands: () => false,
+      },
       {
         now: () => 0,
         after(_, run) {
@@ -333,6 +338,7 @@ test('what somebody types while their chat opens goes out as they typed it, howe
           items: [...stored].map(([key, value]) => ({ key, value, at: 0 })),
         })),
       write: ({ key, value }) => slowly(() => ({ ok: Boolean(stored.set(key, value)) })),
+      stands: () => false,
     },
     { now: () => 0, after: () => () => {} },
   );

@@ -9,6 +9,9 @@ function open(items: [string, unknown][] = [], profile: string | undefined = 'mi
   const store = {
     profile: profile || undefined,
     items,
+    ended: [] as string[],
+    /** What stands in the page's fields. */
+    fields: [] as unknown[],
     write: async (_: DraftWrite) => ({ ok: true }),
   };
   let now = 0;
@@ -19,7 +22,9 @@ function open(items: [string, unknown][] = [], profile: string | undefined = 'mi
         ok: store.profile !== undefined,
         ...(store.profile ? { profile: store.profile } : {}),
         items: store.items.map(([key, value]) => ({ key, value, at: 0 })),
+        ended: store.ended,
       }),
+      stands: (value) => store.fields.includes(value),
       write(draft) {
         writes.push(draft);
         return store.write(draft);
@@ -137,6 +142,31 @@ test('when the drafts could not be listed, the next flush lists them and loses n
   assert.deepEqual(await cache.flush(), { ok: true, error: '' });
   assert.deepEqual(written(), [['a', 'typed meanwhile']]);
   assert.equal(cache.get('b'), 'from before');
+});
+
+test('what stands in a field stays there and is kept anew, however long the computer slept; nothing else comes back', async () => {
+  const { cache, store, written } = open([
+    ['in a field', 'Moin'],
+    ['of another chat', 'Hallo'],
+    ['sent from another window', 'Tschüss'],
+  ]);
+  await cache.ready;
+  store.fields = ['Moin', 'Tschüss'];
+  cache.set('typed on', 'Na');
+  await cache.flush();
+  written();
+  Object.assign(store, { items: [], ended: ['in a field', 'of another chat', 'typed on'] });
+  // Somebody turns to their field, and types before the answer is there.
+  const upToDate = cache.catchUp('typed on', () => assert.fail('nobody else has written'));
+  cache.set('typed on', 'Na?');
+  await upToDate;
+  const standing = [
+    ['in a field', 'Moin'],
+    ['typed on', 'Na?'],
+  ];
+  assert.deepEqual(cache.entries(), standing);
+  await cache.flush();
+  assert.deepEqual(written().sort(), standing);
 });
 
 test('another profile neither sees nor receives what this one wrote', async () => {

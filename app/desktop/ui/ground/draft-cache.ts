@@ -22,8 +22,15 @@ export interface Flushed {
 }
 
 export interface DraftStore {
-  list(): Promise<{ readonly ok: boolean; readonly profile?: string; readonly items?: readonly DraftItem[] }>;
+  list(): Promise<{
+    readonly ok: boolean;
+    readonly profile?: string;
+    readonly items?: readonly DraftItem[];
+    readonly ended?: readonly string[];
+  }>;
   write(draft: DraftWrite): Promise<{ readonly ok: boolean }>;
+  /** Whether the words stand in a field of this page. */
+  stands(value: unknown): boolean;
 }
 
 export interface DraftCache {
@@ -89,6 +96,12 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
     }
     profile = reply.profile;
     const listed = new Map((reply.items ?? []).map(({ key, value }) => [key, value]));
+    // After a month in standby, the words that somebody finds in their field are too old for the vault.
+    for (const key of reply.ended ?? [])
+      if (queue.has(key) || store.stands(entries.get(key))) {
+        listed.set(key, stored.get(key));
+        if (!queue.has(key)) change(key, entries.get(key), 0);
+      }
     for (const key of [...entries.keys()]) if (!listed.has(key) && !queue.has(key)) entries.delete(key);
     for (const [key, value] of listed) if (!queue.has(key)) entries.set(key, value);
     lastError = '';

@@ -9,9 +9,18 @@ import { createDraftCache, type Flushed } from './draft-cache.ts';
 import { fieldsIn, isTouched } from './form-fields.ts';
 import { onState } from './state.ts';
 
+const A_DAY = 24 * 60 * 60 * 1000;
+const FIELDS = 'textarea:read-write, input:read-write';
+
 export const drafts = createDraftCache({
   list: () => request('drafts'),
   write: (draft) => request('save-draft', draft),
+  stands(value) {
+    const words = JSON.stringify(value) ?? '';
+    return [...document.querySelectorAll<HTMLInputElement>(FIELDS)].some(
+      (field) => field.value.trim() !== '' && words.includes(JSON.stringify(field.value)),
+    );
+  },
 });
 
 let goneIds: readonly string[] | undefined;
@@ -108,6 +117,7 @@ export function committed(node: Element): void {
 function save(): Promise<Flushed> {
   capture();
   window.dispatchEvent(new Event('tivora-save-drafts'));
+  void drafts.list();
   return drafts.flush();
 }
 
@@ -140,6 +150,8 @@ export function leave(): void {
 }
 
 export function keepDraftsSafe(): void {
+  // Each listing stores anew what still stands in its field, and has got too old.
+  setInterval(() => void drafts.list(), A_DAY);
   const kept = `${EDITORS}, dialog[data-kept-as] input`;
   document.addEventListener('input', ({ target }) => (target as Element).matches?.(kept) && capture(), true);
   window.addEventListener('pagehide', () => {
