@@ -5,12 +5,15 @@ import { findBrowser } from '../../platform/shell/find-browser.ts';
 import { type Browser, launchBrowser } from '../../platform/shell/launch.ts';
 import { openSystem, withDesktop, withoutDesktop } from '../../platform/system/open-system.ts';
 import { relaunch } from '../../platform/system/relaunch.ts';
+import { keepShortLivedMemorySmall } from '../../platform/system/short-lived-memory.ts';
 import { asItWas } from './startup/as-it-was.ts';
 import { chooseProfile } from './startup/choose-profile.ts';
 import { nativeTranslator, preferredSystemLanguage } from './startup/native-ui-language.ts';
 import { type StartOptions, startOptions } from './startup/start-options.ts';
 import { recover } from './updates/startup-recovery.ts';
 import { likesDark } from './windows/first-paint.ts';
+
+keepShortLivedMemorySmall();
 
 const options = startOptions(process.argv.slice(2));
 const desktop = await openSystem();
