@@ -84,7 +84,8 @@ export function createQuestions(shell: Pick<Shell, 'handle' | 'on' | 'open' | 's
       const answer = (choice: unknown) => resolve(typeof choice === 'number' ? choice : wayOut);
       const listeners = [shell.on('gone', () => resolve(wayOut)), over?.on('closed', () => resolve(wayOut))];
       pages.set(path, boxPage(box));
-      await over?.takeInput(false);
+      // A window that closes in this moment has answered with that.
+      await over?.takeInput(false).catch(() => {});
       let window: ShellWindow | undefined;
       try {
         window = await shell.open({
