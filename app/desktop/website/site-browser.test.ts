@@ -153,7 +153,7 @@ test('each "open" is a page load of its own in the same view, and only the lates
 });
 
 test('whoever stays on a page that has asked is where they were, and nothing loads any more', async () => {
-  const { run, view, browser } = await openBrowser();
+  const { run, view, browser, goes } = await openBrowser();
   await run({ action: 'open', url: SHOP });
   view().arrive(SHOP);
   await settled();
@@ -167,6 +167,10 @@ test('whoever stays on a page that has asked is where they were, and nothing loa
   await settled();
   const { asks, loading, pageLoadStatus, url } = browser.state();
   assert.deepEqual([asks, loading, pageLoadStatus, url], [false, false, 'stayed', SHOP]);
+  await run({ action: 'open', url: 'https://news.example/' });
+  assert.equal(browser.state().pageLoadStatus, 'leaving');
+  goes('https://news.example/');
+  assert.equal(browser.state().pageLoadStatus, 'loading');
 });
 
 test('a question that a site asks first counts as the page behind it', async () => {

@@ -85,7 +85,8 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
     load = its;
     hasStayed = false;
     layout();
-    push({ url, loading: true, error: '', pageLoadId, pageLoadStatus: 'loading' });
+    const pageLoadStatus = view().state.empty ? 'loading' : 'leaving';
+    push({ url, loading: true, error: '', pageLoadId, pageLoadStatus });
     try {
       await view().load(url);
       if (!isCurrent() || parts.state().pageLoadStatus === 'failed') return;
@@ -210,6 +211,8 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
     },
     open: (url) => void start(url),
     mayNavigate({ url, mainFrame, redirect }) {
+      // Only once the page before lets its reader go, the browser asks for the next one.
+      if (mainFrame && parts.state().pageLoadStatus === 'leaving') push({ pageLoadStatus: 'loading' });
       if (mainFrame && wantsDesktop(url, redirect)) return false;
       if (sanitizeSiteURL(url) && !isThisMachine(url)) return true;
       refuse('program');

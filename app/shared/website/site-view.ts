@@ -52,8 +52,8 @@ export interface SiteViewState {
   readonly asks: boolean;
   /** Grows with every "open"; 0 without a view. */
   readonly pageLoadId: number;
-  /** `stayed`: the page before had asked whether it may be left. */
-  readonly pageLoadStatus: 'idle' | 'loading' | 'ready' | 'failed' | 'stayed';
+  /** `leaving`: the page before may still ask whether it may be left. `stayed`: it has, and its reader stays. */
+  readonly pageLoadStatus: 'idle' | 'leaving' | 'loading' | 'ready' | 'failed' | 'stayed';
   readonly desktopMode?: boolean;
 }
 

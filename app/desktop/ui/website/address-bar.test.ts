@@ -126,9 +126,14 @@ test('nothing covers a website that asks whether it may be left, and whoever sta
   for (const press of [byEnter, byButton('website'), byButton('chat')]) {
     await unhurried(async () => {
       await ask('mond.example', press);
-      await alone.site({ ...view, asks: true });
+      // On a busy computer, the question comes late, and so does the news of its answer.
+      await alone.site({ ...view, pageLoadStatus: 'leaving' });
+      await page.clock.fastForward(10_000);
+      await alone.site({ ...view, pageLoadStatus: 'leaving', asks: true });
       // This is long after a website without a question would have been given up.
       await page.clock.fastForward(60_000);
+      await alone.site({ ...view, pageLoadStatus: 'leaving' });
+      await page.clock.fastForward(10_000);
       await alone.site({ ...view, url: PAGE, loading: false, pageLoadStatus: 'stayed' });
       await until(async () => (await address()) === PAGE);
     });

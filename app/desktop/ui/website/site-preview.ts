@@ -5,6 +5,8 @@ import { t, tAny } from '../../../page/texts.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 
 const TIMEOUT = 2500;
+/** On a busy computer, the page before takes its time to ask its reader, or to hear that they stay. */
+const LONGEST_FAREWELL = 15_000;
 
 export type Preview =
   | { readonly shown: true; readonly url: string }
@@ -25,8 +27,8 @@ export function createPreviewTask(signal?: AbortSignal): PreviewTask {
   /** The state of a load that has overtaken the answer which names it. */
   let early: SiteViewState | undefined;
   const giveUp = () => settle({ shown: false });
-  let timer = setTimeout(giveUp, TIMEOUT);
-  let asks = false;
+  let patience = TIMEOUT;
+  let timer = setTimeout(giveUp, patience);
   signal?.addEventListener('abort', giveUp);
 
   function settle(preview: Preview): void {
@@ -34,11 +36,12 @@ export function createPreviewTask(signal?: AbortSignal): PreviewTask {
     signal?.removeEventListener('abort', giveUp);
     resolve(preview);
   }
-  function follow(state: SiteViewState): void {
-    if (state.asks === asks) return;
-    asks = state.asks;
+  function follow({ asks, pageLoadStatus }: SiteViewState): void {
+    const next = asks ? Number.POSITIVE_INFINITY : pageLoadStatus === 'leaving' ? LONGEST_FAREWELL : TIMEOUT;
+    if (next === patience) return;
+    patience = next;
     clearTimeout(timer);
-    if (!asks) timer = setTimeout(giveUp, TIMEOUT);
+    if (!asks) timer = setTimeout(giveUp, patience);
   }
   function take(state: SiteViewState): void {
     follow(state);
