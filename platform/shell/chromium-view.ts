@@ -98,7 +98,10 @@ export function openView(viewParts: {
     const ask = createQuestions((method, params) => site.page(method, params), options.texts, {
       ask: (question) => openedSurface.call('ask', question),
       dismiss: () => void openedSurface.call('dismiss').catch(() => {}),
-      emit,
+      emit(event) {
+        if (event.kind === 'answered' && event.stays) site.stay();
+        emit(event);
+      },
     });
     const site: Site = await Promise.race([
       openSite(devtools, documents, options, {

@@ -26,6 +26,8 @@ export interface Site {
   readonly page: Command;
   readonly state: ViewState;
   load(url: string): Promise<void>;
+  /** Its reader stays on the page that has asked them: whatever was on its way comes no more. */
+  stay(): void;
   go(steps: -1 | 1): Promise<void>;
   reload(): Promise<void>;
 }
@@ -99,7 +101,11 @@ export async function openSite(
       );
     else run(sessionId);
   });
-  devtools.on('Target.detachedFromTarget', ({ sessionId }) => documents.gone(sessionId));
+  devtools.on('Target.detachedFromTarget', ({ sessionId }) => {
+    documents.gone(sessionId);
+    // A page may close itself.
+    if (sessionId === main) emit({ kind: 'gone', early: false });
+  });
   devtools.on('Target.targetCrashed', ({ targetId }) => {
     if (targetId !== target) return;
     state = { ...state, empty: true };
@@ -330,6 +336,10 @@ export async function openSite(
       };
       newLoad.done.then(over, over);
       return newLoad.done;
+    },
+    // The browser may tell that only after the same address is asked for once more.
+    stay() {
+      requestedLoad = undefined;
     },
     go: (steps) =>
       move(async () => {
