@@ -69,7 +69,9 @@ export function boardServer() {
       const all = items.filter((item) => item.type === type);
       return { items: all.slice(offset, offset + 30), more: all.length > offset + 30 };
     },
-    get: ({ id: wanted, commentsOffset = 0 }) => {
+    get({ id: wanted, comment: sought, commentsOffset: from = 0 }) {
+      const place = comments.findIndex((each) => each.id === sought);
+      const commentsOffset = place < 0 ? from : Math.floor(place / 50) * 50;
       const item = items.find((each) => each.id === wanted);
       const content: Discussion | undefined = item && {
         ...item,

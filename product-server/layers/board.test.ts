@@ -122,6 +122,35 @@ test('a long discussion comes in pages, and tells who writes on which', async ()
   );
 });
 
+test('whoever comes for a comment gets its page, whoever was blocked and whatever was deleted before it', async () => {
+  const { asMira, read, ...server } = await openBoard();
+  const content = layContent(server, server.mira, url);
+  const authors = [server.mira, server.jonas, await layAccount(server, 'Tomek'), await layAccount(server, 'Aylin')];
+  const some = (most: number) => Math.floor(Math.random() * most);
+  const comments = Array.from({ length: 230 }, () => {
+    const { id: author = '' } = authors[some(authors.length)] ?? {};
+    return server.layers.comments.add({ content, author, parent: null, body: 'Ja' }).id;
+  });
+  for (let step = 0; step < 40; step++) {
+    server.layers.comments.moderate(comments[some(comments.length)] ?? '');
+    const blocked = authors[1 + some(authors.length - 1)] ?? assert.fail();
+    await asMira('block', { username: blocked.username, value: step % 3 > 0 });
+    const all: string[] = [];
+    for (let more = true; more; ) {
+      const page = await read(content, { commentsOffset: all.length }, asMira);
+      all.push(...page.comments.map(({ id }) => id));
+      more = page.commentsMore;
+    }
+    const comment = comments[some(comments.length)] ?? '';
+    const place = all.indexOf(comment);
+    // One that the reader can't see leads nowhere.
+    const start = place < 0 ? 50 : place - (place % 50);
+    const page = await read(content, { comment, commentsOffset: 50 }, asMira);
+    const ids = page.comments.map(({ id }) => id);
+    assert.deepEqual([page.commentsOffset, ids], [start, all.slice(start, start + 50)], `step ${step}`);
+  }
+});
+
 test('marks and layouts are each member’s own', async () => {
   const { ask, asMira, asJonas, read, ...server } = await openBoard();
   const content = layContent(server, server.mira, url);

@@ -1,16 +1,23 @@
 // Reads what stands on a board, as each reader sees it.
-import type { ContentType, Discussion, LayerComment, LayerContent } from '../../app/shared/layers/layer-contents.ts';
+import type { BoardActions } from '../../app/shared/layers/board-actions.ts';
+import {
+  COMMENT_PAGE,
+  type ContentType,
+  type Discussion,
+  type LayerComment,
+  type LayerContent,
+} from '../../app/shared/layers/layer-contents.ts';
 import { BLOCKED } from '../chat/blocked-people.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { mediaFileIn } from '../media-file.ts';
 import type { Badges } from '../membership/badges.ts';
 import type { Rows } from '../read-thread.ts';
 import { seconds } from '../seconds.ts';
+import { COMMENT_PLACE, pageStart, SEEN_COMMENTS } from './comment-place.ts';
 import { contentMarksIn } from './keepsakes.ts';
 import { type RatedTarget, summariesOf } from './ratings.ts';
 
 const LIST_PAGE = 30;
-export const COMMENT_PAGE = 50;
 
 export interface Board {
   list(
@@ -19,7 +26,7 @@ export interface Board {
   ): Promise<{ items: LayerContent[]; more: boolean }>;
   /** Finds items by their ids; whatever isn't there is missing. */
   find(ids: readonly string[], reader: Member | undefined): Promise<ReadonlyMap<string, LayerContent>>;
-  get(id: string, commentsOffset: number, reader: Member | undefined): Promise<Discussion | undefined>;
+  get(wanted: BoardActions['get']['in'], reader: Member | undefined): Promise<Discussion | undefined>;
 }
 
 const CONTENTS = `SELECT item.*, layers.title AS layerTitle, layers.url, username,
@@ -34,9 +41,11 @@ const ORDER = { new: '', activity: 'item.active DESC, ' };
 const ATTACHED = `JOIN layer_attachments AS attached ON attached.item = item.id
   WHERE attached.content = ?2 AND (item.author NOT IN ${BLOCKED}
     OR ?1 = (SELECT author FROM layer_contents WHERE id = ?2)) ORDER BY attached.rowid`;
-const COMMENTS = `SELECT layer_comments.*, username FROM layer_comments LEFT JOIN accounts ON accounts.id = author
-  WHERE content = ?2 AND (author IS NULL OR author NOT IN ${BLOCKED})
-  ORDER BY number LIMIT ${COMMENT_PAGE + 1} OFFSET ?3`;
+/** An index alone tells which comments come. Sorting thousands of them with their texts takes ten times as long. */
+const COMMENTS = `SELECT said.*, username FROM (
+    SELECT number AS place FROM layer_comments WHERE content = ?2 AND ${SEEN_COMMENTS}
+      ORDER BY number LIMIT ${COMMENT_PAGE + 1} OFFSET ?3
+  ) JOIN layer_comments AS said ON number = place LEFT JOIN accounts ON accounts.id = author ORDER BY number`;
 
 export function createBoard({ search, membership: { badges } }: Pick<Ground, 'search' | 'membership'>): Board {
   async function rated(items: readonly LayerContent[]): Promise<LayerContent[]> {
@@ -63,7 +72,10 @@ export function createBoard({ search, membership: { badges } }: Pick<Ground, 'se
       const rows = await search(`${CONTENTS} ${among}`, reader?.id ?? '', JSON.stringify(ids));
       return new Map((await rated(contentsIn(rows, reader, badges))).map((item) => [item.id, item]));
     },
-    async get(id, commentsOffset, reader) {
+    async get({ id, comment, commentsOffset: wantedOffset = 0 }, reader) {
+      const [place] = comment ? await search(COMMENT_PLACE, reader?.id ?? '', comment) : [];
+      const isThere = place?.item === id && place.isSeen === 1;
+      const commentsOffset = isThere ? pageStart(place.position) : wantedOffset;
       const [found, attachments, comments] = await Promise.all([
         search(`${CONTENTS} WHERE item.id = ?2`, reader?.id ?? '', id),
         search(`${CONTENTS} ${ATTACHED}`, reader?.id ?? '', id),

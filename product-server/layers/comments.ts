@@ -1,10 +1,10 @@
 // What people write to each other about a post, a picture or a review.
-import { BLOCKED } from '../chat/blocked-people.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { createdAbout, openIdempotencyKeys } from '../idempotency.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { refuseOutdated } from '../refuse-outdated.ts';
+import { COMMENT_PLACE, pageStart } from './comment-place.ts';
 import { liveliest } from './tables.ts';
 
 export interface NewComment {
@@ -25,8 +25,8 @@ export interface CommentChange {
 }
 
 export interface Comments {
-  /** Gives the comment, and how many comments its author sees before it. */
-  add(comment: NewComment): { readonly id: string; readonly position: number };
+  /** Gives the comment, and where its page begins for its author. */
+  add(comment: NewComment): { readonly id: string; readonly commentsOffset: number };
   /** Gives the item below which the comment stands. The moderator's role stays only with those who still have it. */
   change(id: string, member: Member, change: CommentChange): string;
   /** Tells whether the comment was still there: after a lost answer people press once more. */
@@ -41,16 +41,15 @@ const commentGone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404
 
 export function openComments({ database, clock }: Pick<Ground, 'database' | 'clock'>): Comments {
   const madeBefore = openIdempotencyKeys(database);
-  const byId = database.prepare('SELECT number, id, content, author, body, moderator FROM layer_comments WHERE id = ?');
+  const byId = database.prepare('SELECT id, content, author, body, moderator FROM layer_comments WHERE id = ?');
   const findSame = database.prepare(
-    `SELECT number, id FROM layer_comments
+    `SELECT id FROM layer_comments
       WHERE author = ?1 AND ${createdAbout('?2')} AND content = ?3 AND parent IS ?4 AND body = ?5`,
   );
   const insert = database.prepare(
-    'INSERT INTO layer_comments (id, content, parent, author, body, created, moderator) VALUES (?, ?, ?, ?, ?, ?, ?) RETURNING number, id',
+    'INSERT INTO layer_comments (id, content, parent, author, body, created, moderator) VALUES (?, ?, ?, ?, ?, ?, ?)',
   );
-  const earlier = database.prepare(`SELECT count(*) AS position FROM layer_comments
-      WHERE content = ?2 AND number < ?3 AND (author IS NULL OR author NOT IN ${BLOCKED})`);
+  const findPlace = database.prepare(COMMENT_PLACE);
   const stir = database.prepare(`UPDATE layer_contents SET active = ${liveliest('?1')} WHERE id = ?2`);
   const update = database.prepare('UPDATE layer_comments SET body = ?, edited = ?, moderator = ? WHERE id = ?');
   const remove = database.prepare(
@@ -85,13 +84,14 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
       stir.run(now, content);
       const id = newId();
       madeBefore.remember(author, requestId, id, body);
-      return insert.all(id, content, parent, author, body, now, asModerator ? 1 : 0)[0];
+      insert.run(id, content, parent, author, body, now, asModerator ? 1 : 0);
+      return { id };
     });
   }
 
   const comments: Comments = {
     add(comment) {
-      const { content, author, body, asModerator = false, requestId } = comment;
+      const { author, body, asModerator = false, requestId } = comment;
       const made = madeBefore.by(author, requestId);
       const before = made === undefined ? undefined : byId.get(made);
       // If the comment was deleted since, it stays away.
@@ -99,8 +99,8 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
         change(String(before.id), { id: author }, body, asModerator);
         madeBefore.remember(author, requestId, String(before.id), body);
       }
-      const row = before ?? make(comment);
-      return { id: String(row?.id), position: Number(earlier.get(author, content, Number(row?.number))?.position) };
+      const id = String((before ?? make(comment)).id);
+      return { id, commentsOffset: pageStart(findPlace.get(author, id)?.position) };
     },
     change(id, member, { body, isModerator, since }) {
       const { content, moderator, body: before } = ownComment(id, member);

@@ -8,7 +8,7 @@ import type { LayerTarget } from '../../app/shared/workspace/workspace.ts';
 import type { Answers } from '../actions.ts';
 import { BLOCKED } from '../chat/blocked-people.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { COMMENT_PAGE } from '../layers/board.ts';
+import { COMMENT_PLACE, pageStart } from '../layers/comment-place.ts';
 import { createSharedItems } from './public-items.ts';
 
 type ShareAction = 'public-share-link' | 'public-share-resolve';
@@ -23,11 +23,7 @@ export function shareAnswers(
   const { database } = ground;
   const { pages, contents, files } = ground.layers;
   const find = createSharedItems(ground);
-  // Among the comments before this one, only those that the reader sees count.
-  const comment = database.prepare(
-    `SELECT content AS item, (SELECT count(*) FROM layer_comments WHERE content = said.content AND number < said.number
-      AND (author IS NULL OR author NOT IN ${BLOCKED})) AS position FROM layer_comments AS said WHERE id = ?2`,
-  );
+  const comment = database.prepare(COMMENT_PLACE);
   const profileComment = database.prepare(
     `SELECT post AS item, (SELECT count(*) FROM people_comments WHERE post = said.post AND number < said.number
       AND author NOT IN ${BLOCKED}) AS position FROM people_comments AS said WHERE id = ?2`,
@@ -49,8 +45,7 @@ export function shareAnswers(
   });
   /** Gives the comment with the start of the page that holds it. */
   function targetOfComment(row: Readonly<Record<string, unknown>> | undefined, comment: string) {
-    const position = Number(row?.position);
-    return [String(row?.item), { comment, commentsOffset: position - (position % COMMENT_PAGE) }] as const;
+    return [String(row?.item), { comment, commentsOffset: pageStart(row?.position) }] as const;
   }
   function medium(id: string): LayerTarget {
     const file = files.find(id);

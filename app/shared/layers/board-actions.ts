@@ -22,8 +22,14 @@ export interface BoardActions {
     };
     out: { readonly items: readonly LayerContent[]; readonly more: boolean };
   };
-  /** Reads one item, with up to 50 comments from `commentsOffset` on. */
-  get: { in: { readonly id: string; readonly commentsOffset?: number }; out: { readonly content: Discussion } };
+  /**
+   * Reads one item, with the page of its comments on which `comment` stands. Without one that the reader sees there, the
+   * page begins at `commentsOffset`.
+   */
+  get: {
+    in: { readonly id: string; readonly commentsOffset?: number; readonly comment?: string };
+    out: { readonly content: Discussion };
+  };
   /**
    * A comment that is sent again with the same `requestId` is there once, with the newest text. Without one, the same
    * text at the same place within two minutes is the same comment.

@@ -10,6 +10,8 @@ export type LayerModule = (typeof MODULES)[number];
 export const TITLE_LENGTH = 200;
 export const CAPTION_LENGTH = 5000;
 export const COMMENT_LENGTH = 5000;
+/** How many comments come at a time. */
+export const COMMENT_PAGE = 50;
 
 /** A stored file; `mediaURL` of the page bridge shows it. */
 export interface MediaFile {

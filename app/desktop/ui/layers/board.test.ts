@@ -436,6 +436,52 @@ test('further comments come also where the discussion is loaded anew meanwhile',
   await frame.waitForSelector(`#comment-${id(5099)}`, { state: 'attached' });
 });
 
+test('whoever comes for a comment finds its page at once, and from there all others', async () => {
+  server.items.push(post(1));
+  const answers = new Map([
+    [2160, 2130],
+    [2161, 20],
+  ]);
+  const number = (row: string) => Number.parseInt(row.slice('comment-'.length), 16) - 5000;
+  server.comments.push(
+    ...Array.from({ length: 2200 }, (_, place) => comment(place, { parent: id(5000 + (answers.get(place) ?? 1e6)) })),
+  );
+  const page = { url: LAYER.url, title: LAYER.title };
+  const layerTarget = { type: 'page', page, item: id(1), comment: id(7160) };
+  await open({ workspace: { ...someState().workspace, slots: ['layer', null], layerTarget } }, id(1));
+  await frame.waitForSelector(`#comment-${id(7160)}:focus`);
+  assert.equal(server.asked.filter((action) => action === 'get').length, 1);
+
+  const shown = () => frame.locator('.discussion .msg').evaluateAll((all) => all.map((row) => row.id));
+  /** The first and the last comment, between which none may be missing. */
+  async function part(): Promise<readonly [number, number]> {
+    const numbers = (await shown()).map(number);
+    const [first = 0] = numbers;
+    assert.deepEqual(
+      numbers,
+      Array.from(numbers, (_, place) => first + place),
+    );
+    return [first, first + numbers.length];
+  }
+  const press = (name: string) => frame.getByRole('button', { name }).click();
+  const shows = (first: number, end: number) => until(async () => String(await part()) === String([first, end]));
+  await shows(2150, 2200);
+  await frame.getByRole('button', { name: 'Frühere Kommentare' }).scrollIntoViewIfNeeded();
+  const before = await top(id(7150));
+  await press('Frühere Kommentare');
+  await shows(2100, 2200);
+  assert.equal(await top(id(7150)), before);
+
+  const toParent = (of: number) => frame.locator(`#comment-${id(5000 + of)} .to`).click();
+  // The answered comment comes with all that lies between, unless that is far.
+  await toParent(2161);
+  await frame.waitForSelector(`#comment-${id(5020)}:focus`);
+  await shows(0, 50);
+  await press('Weitere Kommentare');
+  await shows(0, 100);
+  assert.equal(await frame.getByRole('button', { name: 'Frühere Kommentare' }).count(), 0);
+});
+
 test('a comment on a slow line takes no words that it would lose, appears once, and leaves no draft', async () => {
   server.items.push(post(1));
   let answer = (_: unknown) => {};

@@ -12,7 +12,12 @@ import { calendar } from '../../../page/kit/time.ts';
 import { live } from '../../../page/live.ts';
 import { t } from '../../../page/texts.ts';
 import { tryAgain } from '../../../page/try-again.ts';
-import type { ContentMarks, Discussion, LayerComment } from '../../../shared/layers/layer-contents.ts';
+import {
+  COMMENT_PAGE,
+  type ContentMarks,
+  type Discussion,
+  type LayerComment,
+} from '../../../shared/layers/layer-contents.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { bringToMiddle, highlightShared } from '../ground/shared-focus.ts';
@@ -21,22 +26,17 @@ import { backToBoard } from './back-to-board.ts';
 import { forget } from './board-scroll.ts';
 import { createCommentForm, type WrittenComment } from './comment-form.ts';
 import { commentRow } from './comments.ts';
-import { type CommentRange, loadDiscussion } from './discussion.ts';
+import { type CommentRange, loadDiscussion, loadPage, MOST_BETWEEN } from './discussion.ts';
 import { openEditor } from './editor.ts';
 import { postArticle } from './post-article.ts';
 import { createReadNotifications } from './read-notifications.ts';
 import { createReadingPlace } from './reading-place.ts';
 import type { View, ViewContext } from './views.ts';
 
-/** The most comments that are loaded on the way to one's own; beyond that, the discussion goes on at its page. */
-const MOST_BETWEEN = 150;
-
 export function openDetail(context: ViewContext): View {
   const { signal, target, redraw } = context;
   const id = target?.item ?? '';
-  const { commentsOffset: part, comment: linked } = target ?? {};
-  // A link that names its part of the list needs no other, though its comment may be gone.
-  let shownPart: CommentRange = part === undefined ? { offset: 0, comment: linked } : { offset: part };
+  let shownPart: CommentRange = { offset: target?.commentsOffset ?? 0, comment: target?.comment };
   let content: Discussion | undefined;
   let problem = '';
   /** Why the post is gone. Nothing of it stays on the page then. */
@@ -55,6 +55,8 @@ export function openDetail(context: ViewContext): View {
   /** The comment or picture to bring into view as soon as it is drawn. */
   let focus = target?.comment ?? target?.media;
   let wish = wishForCursor();
+  /** Comments that the reader looked for, and can't see: they have blocked who wrote them. */
+  const unseen = new Set<string | null>();
 
   const discussion = live<Discussion>({
     load: () => loadDiscussion(id, shownPart),
@@ -67,6 +69,11 @@ export function openDetail(context: ViewContext): View {
       if (content && count > content.commentsCount && !next.comments.at(-1)?.mine) announce(commentWords(count));
       content = next;
       [problem, whyGone] = ['', ''];
+      const { comment: wanted } = shownPart;
+      if (wanted && next.comments.every((comment) => comment.id !== wanted)) {
+        unseen.add(wanted);
+        focus = undefined;
+      }
       shownPart = { offset: next.commentsOffset, least: next.comments.length };
       calmly();
       readNotifications.again();
@@ -90,9 +97,9 @@ export function openDetail(context: ViewContext): View {
   const retry = tryAgain(discussion.refresh, signal);
   void discussion.refresh();
 
-  function calmly(): void {
+  function calmly(lines = 'p, li, figure'): void {
     const view = document.querySelector('.post');
-    if (view) keepScroll([...view.querySelectorAll('article, ol'), view], redraw, 'p, li, figure');
+    if (view) keepScroll([...view.querySelectorAll('article, ol'), view], redraw, lines);
     else redraw();
   }
   const reload = () => {
@@ -101,12 +108,12 @@ export function openDetail(context: ViewContext): View {
     return discussion.refresh();
   };
 
-  /** Anyone who came in the middle of a discussion finds there what somebody answered, with all that lies between. */
+  /** Anyone who came in the middle of a discussion finds there what somebody answered. */
   function toParent({ parent }: LayerComment): void {
     const shown = document.getElementById(`comment-${parent}`);
     if (shown) bringToMiddle(shown);
-    else if (parent && shownPart.offset) {
-      shownPart = { offset: 0, least: shownPart.offset + (shownPart.least ?? 0) };
+    else if (parent) {
+      shownPart = { ...shownPart, comment: parent };
       focus = parent;
       wish = wishForCursor();
       void reload();
@@ -119,30 +126,39 @@ export function openDetail(context: ViewContext): View {
     const { offset, least = 0 } = shownPart;
     const joins =
       commentsOffset === undefined || (commentsOffset >= offset && commentsOffset <= offset + least + MOST_BETWEEN);
-    shownPart = joins ? { offset, least, comment } : { offset: commentsOffset, comment };
+    const end = (commentsOffset ?? offset) + COMMENT_PAGE;
+    shownPart = joins ? { offset, least: Math.max(least, end - offset) } : { offset: commentsOffset };
     focus = comment;
     void reload();
   }
   const form = createCommentForm(context, id, show);
 
-  async function more(): Promise<void> {
+  async function more(way: 'before' | 'after'): Promise<void> {
     if (!content || busy) return;
-    const endOf = (shown: Discussion) => shown.commentsOffset + shown.comments.length;
-    const offset = endOf(content);
+    const edgeOf = ({ commentsOffset: start, comments }: Discussion) =>
+      way === 'before' ? start : start + comments.length;
+    const edge = edgeOf(content);
+    const offset = way === 'before' ? Math.max(0, edge - COMMENT_PAGE) : edge;
     busy = true;
     redraw();
     try {
-      const next = await loadDiscussion(id, { offset });
-      // If the discussion was loaded anew meanwhile, it may end elsewhere, and these comments don't follow it.
-      if (signal.aborted || endOf(content) !== offset) return;
-      const comments = [...content.comments, ...next.comments];
-      content = { ...content, comments, commentsMore: next.commentsMore };
-      shownPart = { offset: content.commentsOffset, least: comments.length };
+      const next = await loadPage(id, offset);
+      // If the discussion was loaded anew meanwhile, it may begin or end elsewhere, and these comments don't join it.
+      if (signal.aborted || edgeOf(content) !== edge) return;
+      content =
+        way === 'before'
+          ? {
+              ...content,
+              comments: [...next.comments.slice(0, edge - offset), ...content.comments],
+              commentsOffset: offset,
+            }
+          : { ...content, comments: [...content.comments, ...next.comments], commentsMore: next.commentsMore };
+      shownPart = { offset: content.commentsOffset, least: content.comments.length };
     } catch (error) {
       if (!signal.aborted) sayWhy(context, error);
     } finally {
       busy = false;
-      if (!signal.aborted) redraw();
+      if (!signal.aborted) calmly('.msg');
     }
   }
   async function turn(kind: keyof ContentMarks): Promise<void> {
@@ -176,7 +192,7 @@ export function openDetail(context: ViewContext): View {
       const parent = comment.parent ? known.get(comment.parent) : undefined;
       const open = form.about?.id === comment.id;
       // In a list from the first comment on, only those of people whom the reader has blocked are missing.
-      const leads = parent !== undefined || commentsOffset > 0;
+      const leads = parent !== undefined || (commentsOffset > 0 && !unseen.has(comment.parent));
       const parts = {
         parent,
         open,
@@ -188,14 +204,14 @@ export function openDetail(context: ViewContext): View {
       };
       return guard([JSON.stringify(comment), parent?.username, leads, open, today], () => commentRow(comment, parts));
     };
+    const further = (way: 'before' | 'after', words: string) =>
+      html`<li class="further"><button type="button" class="btn line" aria-disabled=${busy} @click=${() => more(way)}>${words}</button></li>`;
     return html`<section class="discussion" aria-label=${t('Diskussion')}>
       <header><h2>${commentWords(commentsCount)}</h2>
         <button type="button" class="btn main" @click=${() => form.write()}>${t('Kommentar schreiben')}</button></header>
-      <ol tabindex="0" aria-label=${t('Kommentare')}>${repeat(all, (comment) => comment.id, row)}${
-        commentsMore
-          ? html`<li class="further"><button type="button" class="btn line" aria-disabled=${busy} @click=${more}>${t('Weitere Kommentare')}</button></li>`
-          : nothing
-      }</ol>
+      <ol tabindex="0" aria-label=${t('Kommentare')}>${
+        commentsOffset ? further('before', t('Frühere Kommentare')) : nothing
+      }${repeat(all, (comment) => comment.id, row)}${commentsMore ? further('after', t('Weitere Kommentare')) : nothing}</ol>
       ${form.draw()}</section>`;
   }
 
