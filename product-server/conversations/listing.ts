@@ -51,13 +51,16 @@ const rowsOf = (which: string) => `SELECT talk.*, (
 const LATEST = rowsOf(`${LATEST_FIRST} LIMIT ${PAGE}`);
 const NAMED = rowsOf('AND conversation IN (SELECT value FROM json_each(?3))');
 
-const FOUND = `SELECT message.id, message.conversation, author, username,
+/** An index has the words of each conversation side by side: only what is found is looked up in the messages. */
+const FOUND = `SELECT message.id, conversation, author, username,
     substr(body, max(1, instr(words, ?3) - ${BEFORE}), ${HIT_LENGTH}) AS body, instr(words, ?3) > ${BEFORE + 1} AS late
-  FROM conversation_members AS mine JOIN conversations ON conversations.id = mine.conversation
-  JOIN conversation_messages AS message ON message.conversation = mine.conversation
-  JOIN accounts ON accounts.id = author
-  WHERE mine.account = ?1 AND mine.status = 'active' AND ${HEARD} AND instr(words, ?3) > 0
-  ORDER BY message.number DESC LIMIT ${HITS + 1} OFFSET ?4`;
+  FROM (
+    SELECT said.number FROM conversation_members AS mine JOIN conversations ON conversations.id = mine.conversation
+      JOIN conversation_messages AS said INDEXED BY conversation_messages_words ON said.conversation = mine.conversation
+      WHERE account = ?1 AND status = 'active' AND author IS NOT NULL AND instr(words, ?3) > 0 AND ${HEARD}
+      ORDER BY said.number DESC LIMIT ${HITS + 1} OFFSET ?4
+  ) AS found JOIN conversation_messages AS message ON message.number = found.number
+  JOIN accounts ON accounts.id = author ORDER BY message.number DESC`;
 
 /** The text begins with a whole word where it has one in time. */
 const goingOn = (text: string) => `… ${text.replace(new RegExp(`^\\S{0,${BEFORE - 1}}\\s+`), '')}`;

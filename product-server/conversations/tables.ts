@@ -59,6 +59,9 @@ const STEPS = [
   `-- From this number on, an İ is kept as an i.
   CREATE TABLE conversation_words_from (number INTEGER NOT NULL);
   INSERT INTO conversation_words_from SELECT ifnull(max(number) + 1, 0) FROM conversation_messages;`,
+
+  // Whoever looks through their own messages finds the words of each conversation side by side, and not one by one.
+  'CREATE INDEX conversation_messages_words ON conversation_messages (conversation, author, words)',
 ];
 
 export const migrateConversations = (database: DatabaseSync): void => migrate(database, 'conversations', STEPS);
