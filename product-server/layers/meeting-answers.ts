@@ -16,6 +16,7 @@ import type { MEETING_ACTIONS, MeetingActions } from '../../app/shared/layers/me
 import { CRITERIA, type RatingSummary, reviewHash, type WrittenReview } from '../../app/shared/layers/ratings.ts';
 import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
 import type { Answers, Caller } from '../actions.ts';
+import { BLOCKED } from '../chat/blocked-people.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 import { TOO_MUCH_WRITTEN } from '../rate-limits.ts';
@@ -24,6 +25,9 @@ import type { Board } from './board.ts';
 import { contentGone } from './contents.ts';
 import { type RatedTarget, summariesOf } from './ratings.ts';
 import { createSearching } from './searching.ts';
+
+/** Somebody may have blocked two thousand people, and looks for one of them. */
+const BLOCKED_ACCOUNTS = `SELECT id, username FROM accounts WHERE id IN ${BLOCKED} ORDER BY sorted(username)`;
 
 /** The stars by their criterion. */
 const stars = pipe(record(string(), whole(1, 5)), maxEntries(20));
@@ -113,14 +117,12 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
     },
     blocked: {
       takes: object({}),
-      run(_, { member }) {
-        const people = blockedPeople.of(`u:${member.id}`);
+      async run(_, { member }) {
+        const users = await search(BLOCKED_ACCOUNTS, member.id);
+        const guests = blockedPeople.of(`u:${member.id}`).filter((person) => person.startsWith('g:'));
         return {
-          users: people.flatMap((person) => {
-            const account = person.startsWith('u:') ? accounts.find(person.slice(2)) : undefined;
-            return account ? [{ id: account.id, username: account.username }] : [];
-          }),
-          guests: people.flatMap((id) => {
+          users: users.map(({ id, username }) => ({ id: String(id), username: String(username) })),
+          guests: guests.flatMap((id) => {
             const guest = findGuestName.get(id);
             return guest ? [{ id, name: String(guest.name) }] : [];
           }),

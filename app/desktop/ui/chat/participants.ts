@@ -1,9 +1,9 @@
 // "Wer ist hier?": who is in a room right now.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import { longList } from '../../../page/kit/long-list.ts';
 import { person } from '../../../page/kit/person.ts';
 import { sendingIn } from '../../../page/kit/sending.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
@@ -88,7 +88,7 @@ function summary({ total, guests }: ParticipantList): string {
     : t('{total} online · {guests} Gäste · Live, alle 10 Sekunden', { total, guests });
 }
 
-const everybody = (list: ParticipantList, acts: Acts) => html`<ul>${repeat(
+const everybody = (list: ParticipantList, acts: Acts) => html`<ul>${longList(
   list.members,
   ({ id, guestId, username }) => id || guestId || username,
   (each) => html`<li>${each.guest ? guest(each) : member(each, acts)}</li>`,

@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { openConfirm, openForm } from '../../../page/kit/form.ts';
+import { longList } from '../../../page/kit/long-list.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import type { ConversationOperation, MessagePage } from '../../../shared/conversations/conversation-actions.ts';
@@ -121,7 +122,7 @@ export function openMembers({
   const dialog = openDialog({
     heading: t('Mitglieder'),
     className: 'group-members',
-    body: () => html`<ul>${shownMembers.map(row)}</ul>`,
+    body: () => html`<ul>${longList(shownMembers, ({ user }) => user, row)}</ul>`,
     foot: ({ close }) => html`${
       leads
         ? html`<button type="button" class="btn soft" @click=${invite}>${t('Mitglied einladen')}</button>

@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { announceFound } from '../../../page/kit/announce.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
+import { longList } from '../../../page/kit/long-list.ts';
 import { crew } from '../../../page/kit/person.ts';
 import { loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
@@ -76,10 +77,12 @@ export function openMessageSearch({
   }
   const resultRow = (sign: unknown, name: unknown, text: string, press: () => void, place = '') =>
     html`<button type="button" class="talk" @click=${press}>${sign}${name}<small class="cut" dir="auto">${place}</small><small class="cut" dir="auto">${text}</small></button>`;
+  const conversationRow = (item: Conversation) =>
+    html`<li>${resultRow(crew(item.type === 'group' ? 'group' : 'person'), html`<b class="cut" dir="auto">${nameOf(item)}</b>`, '', go(item.id))}</li>`;
   const results = () =>
     query
       ? html`${matchingConversations.length || !isComplete() ? html`<h3>${t('Unterhaltungen')}</h3>` : ''}
-          ${matchingConversations.map((item) => resultRow(crew(item.type === 'group' ? 'group' : 'person'), html`<b class="cut" dir="auto">${nameOf(item)}</b>`, '', go(item.id)))}
+          ${matchingConversations.length ? html`<ul>${longList(matchingConversations, ({ id }) => id, conversationRow)}</ul>` : ''}
           ${isComplete() ? '' : loading()}
           <h3>${t('Nachrichten')}</h3>
           ${hits.map((hit) => {

@@ -1,10 +1,10 @@
 // The dialogue that gives every saved text back.
 import { html, type TemplateResult } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { drawNews } from '../../../page/kit/blind-press.ts';
 import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { openConfirm } from '../../../page/kit/form.ts';
+import { longList } from '../../../page/kit/long-list.ts';
 import { bareAddress } from '../../../page/kit/place.ts';
 import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 import { t, tAny } from '../../../page/texts.ts';
@@ -146,11 +146,11 @@ export async function showSavedDrafts(): Promise<void> {
         <p class="status err" role="alert" ?hidden=${!status}>${status}</p>
         ${
           listedDrafts.length
-            ? repeat(
+            ? html`<ul>${longList(
                 listedDrafts,
                 ([key]) => key,
-                ([key, value]) => entry(dialog, key, value),
-              )
+                ([key, value]) => html`<li>${entry(dialog, key, value)}</li>`,
+              )}</ul>`
             : html`<p>${t('Keine gesicherten Entwürfe.')}</p>`
         }`;
     },

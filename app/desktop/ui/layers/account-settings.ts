@@ -1,7 +1,7 @@
 // What a member hears of, and whom they have blocked.
 import { html, type TemplateResult } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { drawNews } from '../../../page/kit/blind-press.ts';
+import { longList } from '../../../page/kit/long-list.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { tryAgain } from '../../../page/try-again.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
@@ -77,12 +77,12 @@ export function createAccountSettings(
       @change=${(event: Event) => ticks.turn(key, event, choose(key))}><span>${tAny(name)}</span></label></li>`;
   };
   const user = ({ id, name, unblock }: Blocked) =>
-    html`<button type="button" class="btn line small wraps" @click=${() => act(() => pressOnce(`block ${id}`, unblock).then(load))}>${t('{user} · Blockierung aufheben', { user: name })}</button>`;
+    html`<li><button type="button" class="btn line small wraps" @click=${() => act(() => pressOnce(`block ${id}`, unblock).then(load))}>${t('{user} · Blockierung aufheben', { user: name })}</button></li>`;
 
   return () =>
     prefs && blocked
       ? html`<h3>${t('Sichtbarkeit & Hinweise')}</h3><ul>${Object.entries(notificationNames).map(notificationChoice)}</ul>
           <h3>${t('Blockierte Nutzer')}</h3>
-          ${blocked.length ? html`<div class="acts">${repeat(blocked, ({ id }) => id, user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
+          ${blocked.length ? html`<ul>${longList(blocked, ({ id }) => id, user)}</ul>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
       : '';
 }

@@ -799,7 +799,8 @@ test('a moderator speaks as one only after ticking that, and not before they are
 });
 
 test('an impatient second press lets nobody else be heard again', async () => {
-  const names = ['Anna', 'Ben'];
+  const others = Array.from({ length: 20 }, (_, number) => `Cem ${number}`);
+  const names = ['Anna', 'Ben', ...others];
   Object.assign(server.answers, {
     blocked: () => ({ users: names.map((username) => ({ id: username, username })) }),
     block: ({ username }: { username: string }) => void names.splice(names.indexOf(username), 1),
@@ -824,7 +825,7 @@ test('an impatient second press lets nobody else be heard again', async () => {
   });
   await button('Anna').click({ position: { x: 5, y: 5 } });
   await frame.waitForSelector('[data-pressed^="Ben"]');
-  assert.deepEqual(names, ['Ben']);
+  assert.deepEqual(names, ['Ben', ...others]);
 });
 
 test('somebody who takes back that they have blocked somebody goes on with their post', async () => {

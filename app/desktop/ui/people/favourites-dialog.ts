@@ -1,10 +1,10 @@
 // "Meine Favoriten", for windows without the list of saved pages.
 import { html, type TemplateResult } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { drawNews } from '../../../page/kit/blind-press.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { createLeavingRows } from '../../../page/kit/leaving-rows.ts';
+import { longList } from '../../../page/kit/long-list.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { failed } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
@@ -102,7 +102,7 @@ function openFavourites(): void {
     intro: () => statusLine({ text: allFavourites ? trouble : '', tone: 'bad' }),
     body: () => html`<div class="filter"></div><p class="note">${t('Second Layer und Webseiten-Chats · mit deinem Konto auf allen Geräten verfügbar.')}</p>
       ${!allFavourites && trouble ? failed(trouble, retry.now) : ''}
-      ${shownFavourites.length ? html`<ul>${repeat(shownFavourites.filter(isHere), favouriteKey, row)}</ul>` : ''}
+      ${shownFavourites.length ? html`<ul>${longList(shownFavourites.filter(isHere), favouriteKey, row)}</ul>` : ''}
       ${allFavourites && !allFavourites.some(isHere) ? html`<p class="note">${t('Markiere einen Second Layer oder Webseiten-Chat mit ☆ Favorit.')}</p>` : ''}`,
   });
   const retry = tryAgain(load, dialog.signal);
