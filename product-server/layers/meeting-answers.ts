@@ -1,4 +1,5 @@
 import {
+  array,
   boolean,
   exactOptional,
   literal,
@@ -213,9 +214,9 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
       },
     },
     'notification-read': {
-      takes: object({ id }),
-      run(notice, { member }) {
-        notifications.read(member.id, notice.id);
+      takes: union([object({ id }), object({ ids: pipe(array(id), maxLength(50)) })]),
+      run(which, { member }) {
+        notifications.read(member.id, 'ids' in which ? which.ids : [which.id]);
         return {};
       },
     },

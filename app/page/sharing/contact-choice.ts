@@ -4,6 +4,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { isMailAddress, mailAddressesIn } from '../../shared/account/mail-addresses.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { enterStays } from '../kit/enter-to-send.ts';
+import { longList } from '../kit/long-list.ts';
 import { t } from '../texts.ts';
 
 export const MOST_RECIPIENTS = 250;
@@ -51,10 +52,10 @@ export function createContactChoice(redraw: () => void, take: (chosen: readonly 
           ? t('1 Kontakt gefunden.')
           : t('{count} eindeutige Kontakte gefunden · bis zu 5.000 werden angezeigt.', { count: all.length })
       }</p>
-      <ul>${rows.map(
-        (
-          address,
-        ) => html`<li ?hidden=${!isVisible(address)}><label class="check"><input type="checkbox" .checked=${chosenAddresses.has(address)}
+      <ul>${longList(
+        rows.filter(isVisible),
+        (address) => address,
+        (address) => html`<li><label class="check"><input type="checkbox" .checked=${chosenAddresses.has(address)}
           @change=${(event: Event) => choose(address, event)}><span>${address}</span></label></li>`,
       )}</ul>
       <div class="row"><button type="button" class="btn soft" @click=${() => take(rows.filter((row) => chosenAddresses.has(row))) && close()}>${t('Auswahl übernehmen')}</button>

@@ -85,7 +85,8 @@ export interface MeetingActions {
     };
     out: { readonly rating: RatingSummary; readonly review: WrittenReview | null };
   };
-  'notification-read': { in: { readonly id: string }; out: object };
+  /** Takes one notification, or up to 50. */
+  'notification-read': { in: { readonly id: string } | { readonly ids: readonly string[] }; out: object };
 }
 
 export const MEETING_ACTIONS = {

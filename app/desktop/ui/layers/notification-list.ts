@@ -44,9 +44,8 @@ export function createNotificationList(
   async function readAll(): Promise<void> {
     for (let offset = 0, more = true; more && !signal.aborted; ) {
       const page = await askServer('notifications', { offset });
-      for (const notification of page.items.filter((each) => isOwn(each) && !each.seen)) {
-        await askServer('notification-read', { id: notification.id });
-      }
+      const ids = page.items.filter((each) => isOwn(each) && !each.seen).map(({ id }) => id);
+      if (ids.length) await askServer('notification-read', { ids });
       offset += page.items.length;
       more = page.more && page.items.length > 0;
     }

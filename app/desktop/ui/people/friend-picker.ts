@@ -31,6 +31,8 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
         friends.push(...page.items.filter((each) => each.relationship === 'friends').map((each) => each.username));
         offset += page.items.length;
         more = page.more && page.items.length > 0;
+        // Somebody may have a thousand: the first ones are there before the last ones have come.
+        paint();
       }
       await learnNames(friends);
     } catch {
