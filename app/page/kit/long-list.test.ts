@@ -86,13 +86,17 @@ test('a long list shows at every step what it would show if all its rows were th
   async function press(key: string): Promise<void> {
     const focused = await page.evaluate(() => document.activeElement?.closest('li')?.id);
     const from = focused ?? shown().find(({ rests }) => !rests)?.id ?? '';
+    const reached: unknown[] = [];
     for (const name of LISTS) {
       await page.evaluate(
         ([list, id]) => (globalThis as unknown as Fake).module.row(list, id).querySelector('button')?.focus(),
         [name, from] as const,
       );
       await page.keyboard.press(key);
+      await look();
+      reached.push(await page.evaluate(() => document.activeElement?.closest('li')?.id));
     }
+    assert.equal(reached[1], reached[0], `${key} from ${from}`);
   }
   const steps: Readonly<Record<string, () => Promise<unknown>>> = {
     wheel: () => scroll(random(1600) - 800),

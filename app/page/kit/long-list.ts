@@ -12,7 +12,7 @@ import { type Box, boxOf, pageZoom, windowSize } from './lengths.ts';
 /** A list of so many rows is drawn whole. */
 const SHORT = 40;
 /** So many are drawn before it is known which ones are in sight. */
-const FIRST_ROWS = 20;
+const FIRST_ROWS = 10;
 /** The next rows come as soon as a gap is so close to what is in sight, and then as many as fill the longer way. */
 const CLOSE = 400;
 const AROUND = 1000;
@@ -34,13 +34,12 @@ interface Line {
 const lists = new WeakMap<Node, LongList>();
 const listsOnPage = new Set<LongList>();
 
-/** Measures all of them before it draws any: after each drawing, the page would have to be laid out anew. */
-function follow(followed: readonly (LongList | undefined)[]): void {
-  for (const draw of followed.map((list) => list?.look())) draw?.();
+/** Measures these lists before it draws any: after each drawing, the page would have to be laid out anew. */
+function follow(followed: readonly LongList[]): void {
+  for (const draw of followed.map((list) => list.look())) draw?.();
 }
-function followScrolling({ target }: Event): void {
+const followScrolling = ({ target }: Event) =>
   follow([...listsOnPage].filter(({ place }) => (target as Node).contains(place)));
-}
 function keepUsed({ type, target }: Event): void {
   for (let at = target as Element | null; at?.parentElement; at = at.parentElement) {
     const key = lists.get(at.parentElement)?.keyAt(at);
@@ -53,10 +52,7 @@ function watchPage(): IntersectionObserver {
   document.addEventListener('scroll', followScrolling, { capture: true, passive: true });
   for (const type of ['focusin', 'pointerdown']) document.addEventListener(type, keepUsed, true);
   // A gap may come into sight without any scrolling: a pane opens, or what stands above it goes.
-  return new IntersectionObserver(
-    (seen) => follow([...new Set(seen.map(({ target }) => lists.get(target.parentNode ?? target)))]),
-    { scrollMargin: WATCHED, rootMargin: WATCHED },
-  );
+  return new IntersectionObserver(() => follow([...listsOnPage]), { scrollMargin: WATCHED, rootMargin: WATCHED });
 }
 
 /** Between which heights of the window an element can be seen. */
@@ -77,6 +73,8 @@ class LongList extends AsyncDirective {
   #row: (index: number) => unknown = () => '';
   #current: readonly number[] = [];
   #lines: readonly Line[] = [];
+  /** All lines as a text. */
+  #shape = '';
   /** The rows around what is in sight. */
   #near = { from: 0, to: FIRST_ROWS };
   /** The first row in sight, and where it stood. */
@@ -156,7 +154,9 @@ class LongList extends AsyncDirective {
 
   #draw(lines: readonly Line[]): unknown {
     this.#lines = lines;
-    queueMicrotask(() => this.#settle());
+    const before = this.#shape;
+    this.#shape = JSON.stringify(lines);
+    if (this.#shape !== before) queueMicrotask(() => this.#settle());
     return repeat(
       lines,
       ({ key }) => key,
@@ -169,7 +169,7 @@ class LongList extends AsyncDirective {
 
   #redraw(): void {
     const lines = this.#choose();
-    if (JSON.stringify(lines) !== JSON.stringify(this.#lines)) this.setValue(this.#draw(lines));
+    if (JSON.stringify(lines) !== this.#shape) this.setValue(this.#draw(lines));
   }
 
   /** Tells screen readers the true place of each row, and watches the gaps. */

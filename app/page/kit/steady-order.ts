@@ -43,8 +43,12 @@ export function createSteadyOrder(id: string, redraw: () => void): SteadyOrder {
   return {
     isHeld,
     arrange(items, keyOf) {
+      if (!isHeld()) {
+        order = items.map(keyOf);
+        return items;
+      }
       const all = new Map(items.map((item) => [keyOf(item), item]));
-      const stood = isHeld() ? order.flatMap((key) => all.get(key) ?? []) : [];
+      const stood = order.flatMap((key) => all.get(key) ?? []);
       const arranged = [...new Set([...stood, ...items])];
       order = arranged.map(keyOf);
       return arranged;
