@@ -1,4 +1,5 @@
 // What somebody looks for in a list: each word by itself, wherever it stands, and people also as reports name them.
+import { remember } from './remember.ts';
 
 /** More words than these tell nothing apart. */
 const MOST_WORDS = 10;
@@ -21,8 +22,11 @@ export const searchWords = (text: string): string[] =>
     .filter(Boolean)
     .slice(0, MOST_WORDS);
 
+/** A list is gone through for the same words, thousands of names long. */
+const wordsOf = remember(searchWords);
+
 /** Each word that was typed stands somewhere in the text. */
 export function holdsWords(text: string, typed: string): boolean {
   const all = small(text);
-  return searchWords(typed).every((word) => all.includes(word));
+  return wordsOf(typed).every((word) => all.includes(word));
 }
