@@ -57,7 +57,9 @@ export async function startWithTabs(tabs: number): Promise<AppWithTabs> {
     );
     const browsers = await Promise.all(lists.map(() => dial({ port, token })));
     for (const [place, browser] of browsers.entries()) browser.report(lists[place] ?? []);
-    await until(async () => (await page.locator('[data-tab]').count()) >= tabs);
+    // The last row of each browser is there, however far below it stands.
+    const last = page.locator(`[data-tab="${Math.min(tabs, MOST) - 1}"]`);
+    await until(async () => (await last.count()) === lists.length);
     // The app has other work until the chats have their rooms.
     await pause(3000);
     const rename = (title: string) =>
