@@ -99,3 +99,12 @@ test('once the server’s clock is set back, new words stand below those that th
   away.history(ROOM, [message(9), ...now.filter(({ text }) => text !== '50')]);
   assert.ok(!texts(away).includes('50'));
 });
+
+test('an older message that comes up again, once another one is deleted from a full room, changes nobody else’s time', () => {
+  const store = new MessageStore();
+  const all = range(0, 301).map((each) => ({ ...each, at: each.at * 3_600_000 }));
+  store.history(ROOM, all.slice(1));
+  const left = all.filter(({ text }) => text !== '50');
+  store.history(ROOM, left);
+  assert.deepEqual(store.messages.get(ROOM), left);
+});

@@ -100,25 +100,25 @@ export class MessageStore {
 
   /** A history that the client asked for (`backlog`) never counts; one after a reconnect counts what was missed. */
   history(room: string, list: readonly ChatMessage[], reading = false, backlog = false): void {
-    this.#setBack(room, Number.POSITIVE_INFINITY, new Map(list.map(({ id, at }) => [id, at])));
     this.#dropDeleted(room, list);
     const count = !backlog && this.#initialized.has(room);
     for (const message of list) if (message.room === room) this.receive(message, reading, count);
     this.#initialized.add(room);
+    // The server's own order and times hold. It corrects them when its clock is set back; and once a message is deleted
+    // from a full room, an older one comes up again.
+    const ids = new Set(list.map(({ id }) => id));
+    const before = (this.messages.get(room) ?? []).filter(({ id }) => !ids.has(id));
+    const told = list.filter((message) => message.room === room && !this.isDeleted(room, message.id));
+    this.messages.set(room, [...before, ...told].slice(-SHOWN));
   }
 
-  /**
-   * When its clock is set back, the server corrects the times of what was said before, and so does this: no message is
-   * later than the one after it, nor than the server tells now.
-   */
-  #setBack(room: string, latest: number, times: ReadonlyMap<string, number> = new Map()): void {
-    const list = [...(this.messages.get(room) ?? [])];
-    let next = latest;
-    for (const [index, message] of [...list.entries()].reverse()) {
-      next = Math.min(next, message.at, times.get(message.id) ?? next);
-      if (next < message.at) list[index] = { ...message, at: next };
-    }
-    this.messages.set(room, list);
+  /** When its clock is set back, the server gives its time to all that was said before and is later. So does this. */
+  #setBack(room: string, now: number): void {
+    const list = this.messages.get(room) ?? [];
+    this.messages.set(
+      room,
+      list.map((message) => (message.at > now ? { ...message, at: now } : message)),
+    );
   }
 
   /** Messages may have been deleted while this app was away: a history without them is all that tells. */
