@@ -171,6 +171,8 @@ test('whoever stays on a page that has asked is where they were, and nothing loa
   assert.equal(browser.state().pageLoadStatus, 'leaving');
   goes('https://news.example/');
   assert.equal(browser.state().pageLoadStatus, 'loading');
+  await run({ action: 'open', url: 'https://news.example/' });
+  assert.equal(browser.state().pageLoadStatus, 'loading', 'it was left already');
 });
 
 test('a question that a site asks first counts as the page behind it', async () => {

@@ -82,10 +82,12 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
     const pageLoadId = forDesktop ? load.pageLoadId : parts.nextPageLoad();
     const its: Load = { url, pageLoadId, forDesktop, pending: true, succeeded: false };
     const isCurrent = () => live && load === its;
+    // Asked for once more, a page goes on coming: the one before has let its reader go already.
+    const isOnItsWay = load.pending && load.url === url && parts.state().pageLoadStatus === 'loading';
     load = its;
     hasStayed = false;
     layout();
-    const pageLoadStatus = view().state.empty ? 'loading' : 'leaving';
+    const pageLoadStatus = view().state.empty || isOnItsWay ? 'loading' : 'leaving';
     push({ url, loading: true, error: '', pageLoadId, pageLoadStatus });
     try {
       await view().load(url);
