@@ -189,7 +189,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     /** The page that has come, for who only hears it: named once its website is there, and the bar stands for it. */
     arrived(): string {
       const { url = '', loading = false, pageLoadStatus, error = '' } = siteState ?? {};
-      const isComing = loading || pageLoadStatus === 'loading' || url !== (site?.currentURL() ?? '');
+      const isAsked = pageLoadStatus === 'leaving' || pageLoadStatus === 'loading';
+      const isComing = loading || isAsked || url !== (site?.currentURL() ?? '');
       if (isComing && keeper.isSiteOfBar()) arrived = '';
       else if (!bar.busy && !(error && keeper.isSiteOfBar())) arrived = format(bar.current, '').name;
       return arrived;
