@@ -21,7 +21,7 @@ test('whatever the server’s clock does, people see and hear what is said as it
   let ahead = 0;
   const clock = {
     now: () => Date.now() + ahead,
-    // Nobody has to wait because they write so much.
+    // Nobody has to wait for long because they write so much.
     steady: () => performance.now() * 3,
   };
   const sites = { 'shop.example': () => ({ body: 'A page', headers: { 'Content-Type': 'text/html' } }) };
@@ -68,9 +68,13 @@ test('whatever the server’s clock does, people see and hear what is said as it
     return (place === GLOBAL_ROOM ? globalChat.messages : messages).map(({ text, at }) => [text, at]);
   }
   async function say({ app, ask }: typeof mira, place: string, text: string): Promise<void> {
-    if (talks.has(place)) return void (await ask('message-send', { conversation: place, body: text, files: [] }));
     const way = place === GLOBAL_ROOM ? 'send-community-message' : 'send-message';
-    assert.ok((await app.call(way, { room: place, text })).ok);
+    // Whoever has written too much has to wait.
+    await until(async () =>
+      talks.has(place)
+        ? ask('message-send', { conversation: place, body: text, files: [] }).catch(() => undefined)
+        : (await app.call(way, { room: place, text })).ok,
+    );
   }
 
   let seed = Number(SEED);
