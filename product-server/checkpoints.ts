@@ -33,6 +33,8 @@ export function createCheckpoints(database: DatabaseSync, file: string, read: Re
   const place = openSync(file, 'r+');
   const sync = promisify(fdatasync);
   let pause: Promise<void> | undefined;
+  /** How many changes there were when all was moved last: the next one begins the log anew. */
+  let movedUntil: unknown;
 
   async function move(): Promise<{ readonly length: number; readonly left: number }> {
     const [row] = await read('PRAGMA wal_checkpoint(PASSIVE)');
@@ -46,12 +48,15 @@ export function createCheckpoints(database: DatabaseSync, file: string, read: Re
       const before = changes.get()?.count;
       const { left } = await move();
       // If anything were left to move, it would happen here, and everybody would wait for the disk.
-      if (left === 0 && changes.get()?.count === before && beginAnew.get()?.busy === 0) return;
+      if (left === 0 && changes.get()?.count === before && beginAnew.get()?.busy === 0) {
+        movedUntil = before;
+        return;
+      }
     }
   }
 
   async function look(): Promise<void> {
-    if ((await move()).length < LONG) return;
+    if ((await move()).length < LONG || changes.get()?.count === movedUntil) return;
     for (let round = 0; round < ROUNDS; round++) {
       // Else all that was ever moved would have to come onto the disk while requests wait.
       await sync(place);
