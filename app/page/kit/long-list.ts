@@ -97,9 +97,12 @@ class LongList extends AsyncDirective {
   }
   protected override disconnected(): void {
     listsOnPage.delete(this);
+    // Something else may stand there now.
+    lists.delete(this.place);
   }
   protected override reconnected(): void {
     listsOnPage.add(this);
+    lists.set(this.place, this);
   }
   get place(): Element {
     return this.#part.parentNode as Element;

@@ -170,6 +170,24 @@ test('rows keep their place when one is chosen, and pages of one site tell their
   await until(async () => (await page.locator('[data-tab] .path').allInnerTexts()).join() === '/schuhe,/socken');
 });
 
+test('closed tabs stay away, however many they were', async () => {
+  const { page } = alone;
+  const tabs = (from: number) =>
+    Array.from({ length: 100 }, (_, at) => row(from + at, `${SHOES}/${from + at}`, { pageId: null }));
+  const show = (rows: readonly BrowserTabRow[]) => alone.push(withList([group('Brave', rows)]));
+  await show(tabs(100));
+  await page.locator('#rooms').evaluate((list) => (list.scrollTop = 2000));
+  await page.waitForSelector('[data-tab="145"]');
+  await show([]);
+  await page.getByText('Keine öffentlichen Web-Tabs.').click();
+  await page.evaluate(() => new Promise((done) => setTimeout(done, 100)));
+  assert.equal(await page.locator('[data-tab]').count(), 0);
+  await show(tabs(300));
+  await page.locator('#rooms').evaluate((list) => (list.scrollTop = 2000));
+  await page.waitForSelector('[data-tab="345"]');
+  assert.equal(await page.locator('[data-tab^="1"]').count(), 0);
+});
+
 test('one menu is open at a time, and only its button says so', async () => {
   const { page } = alone;
   await alone.push(withList([group('Brave', [row(7, SHOES), row(8, `${SHOES}/neu`)])]));

@@ -142,12 +142,14 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
       folderId === undefined
         ? // Of thousands of tabs, mostly one has changed: the other groups aren't even looked through.
           guard(groupNeeds(group, rows), () =>
-            longList(
-              tabs,
-              ({ id }) => String(id),
-              (tab) => guard(tabNeeds(group, tab, rows), () => tabRow(group, tab, rows)),
-              (tab) => isOpenTab(tab, rows),
-            ),
+            tabs.length
+              ? longList(
+                  tabs,
+                  ({ id }) => String(id),
+                  (tab) => guard(tabNeeds(group, tab, rows), () => tabRow(group, tab, rows)),
+                  (tab) => isOpenTab(tab, rows),
+                )
+              : html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>`,
           )
         : longList(
             group.pages,
@@ -155,10 +157,9 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
             (page) => guard(savedNeeds(page, rows), () => savedRow(page, rows)),
             (page) => isOpenPage(page, rows),
           );
-    const nothing = folderId === undefined && tabs.length === 0;
     return html`<section class="group ${news.unread.has(id) ? 'new' : ''}" data-group=${id} @dragover=${over} @drop=${drop}>
       ${header}
-      ${open ? html`<ul>${nothing ? html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>` : entries()}</ul>` : ''}
+      ${open ? html`<ul>${entries()}</ul>` : ''}
     </section>`;
   }
 
