@@ -28,17 +28,19 @@ const PARTS: readonly ConversationPart[] = [
 let alone: AlonePage;
 /** The answers that are still on their way. Each brings one part more, or fails. */
 const underWay: ((arrives: boolean) => void)[] = [];
-const questions: (readonly string[])[] = [];
+const questions: { readonly known: readonly string[]; readonly room: number }[] = [];
 
-async function conversations({ known }: { readonly known: readonly string[] }) {
-  questions.push(known);
+async function conversations(question: (typeof questions)[number]) {
+  const { known } = question;
+  questions.push(question);
   if (known.length && !(await new Promise<boolean>((done) => underWay.push(done)))) {
     return { ok: false, error: 'Keine Verbindung.' };
   }
   const missing = PARTS.findIndex(({ revision }) => !known.includes(revision));
   if (missing < 0) return { ok: true };
   const parts = PARTS.slice(0, missing + 1).map((part) => (known.includes(part.revision) ? part.revision : part));
-  return { ok: true, parts, ...(missing < PARTS.length - 1 && { more: true }) };
+  // As long as if there were many.
+  return { ok: true, parts, ...(missing < PARTS.length - 1 && { more: true }), others: ' '.repeat(question.room) };
 }
 async function answer(arrives: boolean): Promise<void> {
   const done = await until(() => underWay.shift());
@@ -58,7 +60,7 @@ const state = (open = '', username = 'Mira') =>
 before(async () => {
   alone = await openPage();
   const opened = { items: [], headRevision: 'one', conversation: talk('Chor'), members: [] };
-  alone.answers['layer-request'] = async (request: { readonly action: string; readonly known: readonly string[] }) =>
+  alone.answers['layer-request'] = async (request: { readonly action: string } & (typeof questions)[number]) =>
     request.action === 'conversations' ? conversations(request) : { ok: true, ...opened };
 });
 after(() => alone.close());
@@ -90,12 +92,14 @@ test('while only the latest conversations are there, nothing looks as if these w
   );
   // The line breaks off: what is there stays, and the rest comes with the next news.
   await answer(false);
+  const failed = questions.at(-1);
   await page.fill('.inbox-search input', 'skat');
   await page.press('.inbox-search input', 'Enter');
   const search = page.locator('.message-search');
   await search.getByText('Wird geladen …').waitFor();
   await alone.push(state(idOf('Chor')));
   await answer(true);
+  assert.ok(Number(questions.at(-1)?.room) < Number(failed?.room), 'a slow line is asked for less');
   await search.locator('.talk', { hasText: 'Skat' }).waitFor();
   assert.equal(await search.getByText('Wird geladen …').count(), 0);
   await page.keyboard.press('Escape');
@@ -109,5 +113,5 @@ test('while only the latest conversations are there, nothing looks as if these w
 test('who signs in next begins with nothing of the last one’s conversations', async () => {
   questions.length = 0;
   await alone.push(state('', 'Lea'));
-  assert.deepEqual(await until(() => questions[0]), []);
+  assert.deepEqual((await until(() => questions[0])).known, []);
 });

@@ -24,14 +24,18 @@ export async function askConversations(): Promise<KnownConversations> {
   const account = appState()?.account?.id;
   if (account !== owner) [owner, known, room] = [account, NOTHING_KNOWN, FIRST];
   if (!account) return NOTHING_KNOWN;
-  const before = known;
+  const [before, wanted] = [known, room];
+  // The line may have become slow: if the answer doesn't come in time, the next one is shorter.
+  room = FIRST;
   const askedAt = performance.now();
-  const answer = await askServer('conversations', { known: revisionsOf(before), room });
-  const speed = JSON.stringify(answer).length / (performance.now() - askedAt);
+  const answer = await askServer('conversations', { known: revisionsOf(before), room: wanted });
+  const { length } = JSON.stringify(answer);
+  const speed = length / (performance.now() - askedAt);
   const now = withAnswer(before, answer);
   if (account !== owner) return now;
   known = now;
-  room = Math.min(MOST_ROOM, Math.max(FIRST, Math.round(speed * PATIENCE)));
+  // A short answer, such as that there is nothing new, tells nothing of the line.
+  room = length < FIRST ? wanted : Math.min(MOST_ROOM, Math.max(FIRST, Math.round(speed * PATIENCE)));
   return now;
 }
 
