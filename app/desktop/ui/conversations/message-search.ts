@@ -126,6 +126,7 @@ export function openMessageSearch({
   closeForOthers(form);
   form.element.querySelector('form')?.requestSubmit();
   return () => {
+    if (form.signal.aborted) return;
     matchAgain();
     void learnAll().then(matchAgain);
   };
