@@ -204,7 +204,6 @@ export function bind<Given extends HTMLElement>(
 export function invalidate(): void {
   generation++;
   records.clear();
-  names.clear();
   for (const { element, to } of onPage()) paint(element, to);
   schedule();
 }
@@ -222,6 +221,7 @@ export function followFaces(): void {
     const now = profilesFor(state);
     if (now === owner) return;
     owner = now;
+    names.clear();
     invalidate();
   });
   setInterval(fetchFaces, RENEW, true);
