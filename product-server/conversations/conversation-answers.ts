@@ -17,8 +17,8 @@ import type { CONVERSATION_ACTIONS, ConversationActions } from '../../app/shared
 import {
   GROUP_NAME_LENGTH,
   MESSAGE_LENGTH,
+  MOST_AT_ONCE,
   MOST_FILES,
-  MOST_ROOM,
 } from '../../app/shared/conversations/conversations.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
@@ -69,10 +69,10 @@ export function conversationAnswers(
     conversations: {
       takes: object({
         known: exactOptional(pipe(array(string()), maxLength(MOST_PARTS))),
-        room: exactOptional(pipe(number(), maxValue(MOST_ROOM))),
+        most: exactOptional(pipe(number(), maxValue(MOST_AT_ONCE))),
       }),
-      run: async ({ known, room }, { member }) =>
-        known ? listing.inParts(member.id, known, room) : { items: await listing.all(member.id) },
+      run: async ({ known, most }, { member }) =>
+        known ? listing.inParts(member.id, known, most) : { items: await listing.all(member.id) },
     },
     'conversation-create': {
       takes: variant('type', [

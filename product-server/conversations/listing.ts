@@ -17,7 +17,7 @@ const MOST_MEMBERS = 40_000;
 /** So many members are in the conversations of one part, more or less. */
 const PART = 64;
 /** In characters, but for its last part: a slow line brings an answer of this length in a few seconds. */
-const USUAL_ROOM = 150_000;
+const USUAL_LENGTH = 150_000;
 const HITS = 50;
 /** The most characters of a found message: the list shows no more. */
 const HIT_LENGTH = 200;
@@ -135,7 +135,7 @@ export function createListing(ground: Ground, rights: ConversationRights) {
      * Leaves out what the app knows already, by the revisions that it got. Compressed, a long list would be short as well,
      * and its length would tell whoever names a group what else stands there: see `compress`.
      */
-    async inParts(account: string, known: readonly string[], room = USUAL_ROOM): Promise<ConversationsInParts> {
+    async inParts(account: string, known: readonly string[], most = USUAL_LENGTH): Promise<ConversationsInParts> {
       const knownParts = new Set(known);
       const parts: (ConversationPart | string)[] = [];
       let length = 0;
@@ -145,7 +145,7 @@ export function createListing(ground: Ground, rights: ConversationRights) {
         const isKnown = knownParts.has(revision);
         parts.push(isKnown ? revision : { revision, items });
         if (!isKnown) length += text.length;
-        if (length > room) return { parts, more: true };
+        if (length > most) return { parts, more: true };
       }
       const isSame = parts.length === known.length && parts.every((part, at) => part === known[at]);
       return isSame ? {} : { parts };

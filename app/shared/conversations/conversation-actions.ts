@@ -51,10 +51,10 @@ export interface ConversationsInParts {
 export interface ConversationActions {
   /**
    * All conversations of the reader, the latest activity first: in one piece, or in parts where an app names the revisions
-   * of those that it has. `room` is for how many characters, more or less.
+   * of those that it has. `most` is for how many characters, more or less.
    */
   conversations: {
-    in: { readonly known?: readonly string[]; readonly room?: number };
+    in: { readonly known?: readonly string[]; readonly most?: number };
     out: { readonly items: readonly Conversation[] } | ConversationsInParts;
   };
   /** Two people have one private conversation, whoever begins it. */

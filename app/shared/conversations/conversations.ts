@@ -6,7 +6,7 @@ export const MESSAGE_LENGTH = 10_000;
 export const MOST_FILES = 8;
 export const GROUP_NAME_LENGTH = 100;
 /** The most characters of conversations that an app may ask for at once. */
-export const MOST_ROOM = 1_000_000;
+export const MOST_AT_ONCE = 1_000_000;
 /** How many messages one page has. */
 export const MESSAGE_PAGE = 50;
 

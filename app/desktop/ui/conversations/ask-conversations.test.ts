@@ -28,7 +28,7 @@ const PARTS: readonly ConversationPart[] = [
 let alone: AlonePage;
 /** The answers that are still on their way. Each brings one part more, or fails. */
 const underWay: ((arrives: boolean) => void)[] = [];
-const questions: { readonly known: readonly string[]; readonly room: number }[] = [];
+const questions: { readonly known: readonly string[]; readonly most: number }[] = [];
 
 async function conversations(question: (typeof questions)[number]) {
   const { known } = question;
@@ -40,7 +40,7 @@ async function conversations(question: (typeof questions)[number]) {
   if (missing < 0) return { ok: true };
   const parts = PARTS.slice(0, missing + 1).map((part) => (known.includes(part.revision) ? part.revision : part));
   // As long as if there were many.
-  return { ok: true, parts, ...(missing < PARTS.length - 1 && { more: true }), others: ' '.repeat(question.room) };
+  return { ok: true, parts, ...(missing < PARTS.length - 1 && { more: true }), others: ' '.repeat(question.most) };
 }
 async function answer(arrives: boolean): Promise<void> {
   const done = await until(() => underWay.shift());
@@ -99,7 +99,7 @@ test('while only the latest conversations are there, nothing looks as if these w
   await search.getByText('Wird geladen …').waitFor();
   await alone.push(state(idOf('Chor')));
   await answer(true);
-  assert.ok(Number(questions.at(-1)?.room) < Number(failed?.room), 'a slow line is asked for less');
+  assert.ok(Number(questions.at(-1)?.most) < Number(failed?.most), 'a slow line is asked for less');
   await search.locator('.talk', { hasText: 'Skat' }).waitFor();
   assert.equal(await search.getByText('Wird geladen …').count(), 0);
   await page.keyboard.press('Escape');

@@ -1,6 +1,6 @@
 // Asks for the signed-in member's conversations. What this window knows of them already doesn't come again.
 
-import { type Conversation, MOST_ROOM } from '../../../shared/conversations/conversations.ts';
+import { type Conversation, MOST_AT_ONCE } from '../../../shared/conversations/conversations.ts';
 import {
   type KnownConversations,
   NOTHING_KNOWN,
@@ -16,26 +16,26 @@ const FIRST = 30_000;
 const PATIENCE = 4000;
 
 let known = NOTHING_KNOWN;
-let room = FIRST;
+let most = FIRST;
 let owner: string | undefined;
 
 /** A long list takes several questions: the latest conversations come with the first. */
 export async function askConversations(): Promise<KnownConversations> {
   const account = appState()?.account?.id;
-  if (account !== owner) [owner, known, room] = [account, NOTHING_KNOWN, FIRST];
+  if (account !== owner) [owner, known, most] = [account, NOTHING_KNOWN, FIRST];
   if (!account) return NOTHING_KNOWN;
-  const [before, wanted] = [known, room];
+  const [before, wanted] = [known, most];
   // The line may have become slow: if the answer doesn't come in time, the next one is shorter.
-  room = FIRST;
+  most = FIRST;
   const askedAt = performance.now();
-  const answer = await askServer('conversations', { known: revisionsOf(before), room: wanted });
+  const answer = await askServer('conversations', { known: revisionsOf(before), most: wanted });
   const { length } = JSON.stringify(answer);
   const speed = length / (performance.now() - askedAt);
   const now = withAnswer(before, answer);
   if (account !== owner) return now;
   known = now;
   // A short answer, such as that there is nothing new, tells nothing of the line.
-  room = length < FIRST ? wanted : Math.min(MOST_ROOM, Math.max(FIRST, Math.round(speed * PATIENCE)));
+  most = length < FIRST ? wanted : Math.min(MOST_AT_ONCE, Math.max(FIRST, Math.round(speed * PATIENCE)));
   return now;
 }
 
