@@ -15,6 +15,8 @@ const isCalled = (username: string, typed: string) =>
 export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
   let friends: string[] = [];
   let loaded = false;
+  /** With Escape, until somebody types on. */
+  let isClosed = false;
   const list = document.createElement('div');
   list.className = 'menu friend-picker';
   list.role = 'listbox';
@@ -32,7 +34,7 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
         offset += page.items.length;
         more = page.more && page.items.length > 0;
         // Somebody may have a thousand: the first ones are there before the last ones have come.
-        paint();
+        if (!isClosed) paint();
       }
       await learnNames(friends);
     } catch {
@@ -77,13 +79,17 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
   }
 
   async function begin(): Promise<void> {
+    isClosed = false;
     if (!loaded) await load();
-    paint();
+    if (!isClosed) paint();
   }
   input.addEventListener('focus', begin);
   // The field may have the focus already, because a dialogue begins with its first one.
   if (document.activeElement === input) void begin();
-  input.addEventListener('input', paint);
+  input.addEventListener('input', () => {
+    isClosed = false;
+    paint();
+  });
   for (const part of [host, list]) {
     part.addEventListener('focusout', () => setTimeout(() => isHere() || hide()));
     part.addEventListener('keydown', (event) => {
@@ -92,6 +98,7 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
       const at = names.indexOf(document.activeElement as HTMLButtonElement);
       if (event.key === 'Escape') {
         if (at >= 0) input.focus();
+        isClosed = true;
         hide();
       } else if (event.key === 'ArrowDown') names[(at + 1) % names.length]?.focus();
       // Half a friend's name may be the name of somebody else, who would get what the friend was meant to have.
