@@ -22,9 +22,14 @@ export async function publishAll(review: Page): Promise<void> {
   for (const group of ['Design', 'Funktionen & Technik']) {
     const box = review.getByLabel(`${group} · gesamte Gruppe freigeben`);
     if (await box.isDisabled()) continue;
-    await box.click();
-    // One is saved at a time: until that is over, the box rests.
-    await until(async () => (await box.isChecked()) && (await box.isEnabled()));
+    await until(async () => {
+      // One is saved at a time: until that is over, the box rests.
+      if (!(await box.isEnabled())) return false;
+      if (await box.isChecked()) return true;
+      // News that come at this moment take no press: whoever sees no tick presses once more.
+      await box.click();
+      return false;
+    });
   }
   await review.getByRole('button', { name: /^Version .* veröffentlichen$/ }).click();
 }
