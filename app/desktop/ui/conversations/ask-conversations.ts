@@ -39,8 +39,9 @@ export async function askConversations(): Promise<KnownConversations> {
   return now;
 }
 
-/** Waits for the last one. */
+/** Waits for the last one. A window that lists them has all already, and keeps them current. */
 export async function askAllConversations(): Promise<readonly Conversation[]> {
+  if (owner === appState()?.account?.id && known.parts.length && !known.more) return known.items;
   for (;;) {
     const { items, more } = await askConversations();
     if (!more) return items;
