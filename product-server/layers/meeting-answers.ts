@@ -24,6 +24,7 @@ import { TOO_MUCH_WRITTEN } from '../rate-limits.ts';
 import { id, layerId, offset, whole } from '../schemas.ts';
 import type { Board } from './board.ts';
 import { contentGone } from './contents.ts';
+import { NOTIFICATIONS_PAGE } from './notifications.ts';
 import { type RatedTarget, summariesOf } from './ratings.ts';
 import { createSearching } from './searching.ts';
 
@@ -214,7 +215,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
       },
     },
     'notification-read': {
-      takes: union([object({ id }), object({ ids: pipe(array(id), maxLength(50)) })]),
+      takes: union([object({ id }), object({ ids: pipe(array(id), maxLength(NOTIFICATIONS_PAGE)) })]),
       run(which, { member }) {
         notifications.read(member.id, 'ids' in which ? which.ids : [which.id]);
         return {};

@@ -85,7 +85,7 @@ export interface MeetingActions {
     };
     out: { readonly rating: RatingSummary; readonly review: WrittenReview | null };
   };
-  /** Takes one notification, or up to 50. */
+  /** Takes one notification, or up to as many as come at a time. */
   'notification-read': { in: { readonly id: string } | { readonly ids: readonly string[] }; out: object };
 }
 
