@@ -107,6 +107,7 @@ function openModel(unnamed: number) {
         list: () => ask('drafts', undefined),
         write: (draft: DraftWrite) => ask('save-draft', draft),
         stands: () => false,
+        fails: () => {},
       },
       {
         now: () => 0,
@@ -339,6 +340,7 @@ test('what somebody types while their chat opens goes out as they typed it, howe
         })),
       write: ({ key, value }) => slowly(() => ({ ok: Boolean(stored.set(key, value)) })),
       stands: () => false,
+      fails: () => {},
     },
     { now: () => 0, after: () => () => {} },
   );
