@@ -50,6 +50,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     limit: 2_097_152,
     formLimit: UPLOAD_BYTES + 65_536,
     keepsFilesOnDisk: true,
+    letsRead: true,
     close: () => clearInterval(cleanUpTimer),
     async answer(request) {
       const { method, headers } = request;
@@ -60,6 +61,7 @@ export const openLayers: OpenEndpoint = (ground) => {
         return { ...file, onlyRead: true };
       }
       if (!member) throw new Refused(SIGNED_OUT, 401);
+      await ground.writable?.();
       return { body: { ok: true, ...(await upload(request, { member, token })) } };
     },
   };
