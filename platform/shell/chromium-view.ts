@@ -110,12 +110,8 @@ export function openView(viewParts: {
       openSite(devtools, documents, options, {
         emit,
         asked: ask.heard,
-        leaves() {
-          touched = false;
-          ask.dismiss();
-        },
+        leaves: ask.dismiss,
         mayRepeat: ask.mayRepeat,
-        isTouched: () => touched,
         renewed(isRemembered) {
           touched = false;
           ask.renew();
