@@ -9,12 +9,12 @@ import { isRecord } from '../../shared/is-record.ts';
 import type { DraftItem } from '../../shared/requests.ts';
 import { sha256 } from '../../shared/sha256.ts';
 import { UserError } from '../../shared/user-error.ts';
+import { MOST_DRAFTS } from '../../shared/workspace/words-draft.ts';
 
 const KEY_LENGTH = 240;
 const RECORD_SIZE = 2 * 1024 * 1024;
 const FILE_SIZE = 2 * RECORD_SIZE;
 const LIFETIME = 30 * 24 * 60 * 60 * 1000;
-const MOST = 200;
 
 export interface DraftVault {
   /** The owner's drafts, newest first. A damaged file is passed over and stays. */
@@ -52,7 +52,7 @@ export function createDraftVault(
       .map((name) => readDraft(join(folder, name)))
       .filter((item) => item !== undefined)
       .sort((one, other) => other.at - one.at)
-      .slice(0, MOST);
+      .slice(0, MOST_DRAFTS);
   }
 
   function readDraft(file: string): DraftItem | undefined {
@@ -88,7 +88,7 @@ export function createDraftVault(
       }
       const record = JSON.stringify({ key, value, at: now() });
       if (Buffer.byteLength(record) > RECORD_SIZE) throw new UserError('Der Entwurf ist zu groß.');
-      if (!entryAt(file) && list(owner).length >= MOST) {
+      if (!entryAt(file) && list(owner).length >= MOST_DRAFTS) {
         throw new UserError('Bitte zuerst ältere Entwürfe löschen.');
       }
       ensureFolder(folderOf(owner));

@@ -9,6 +9,9 @@
 import { fieldsOf, isRecord, itemsOf } from '../is-record.ts';
 import { isServerId } from '../server-ids.ts';
 
+/** How many drafts somebody may have on a device. */
+export const MOST_DRAFTS = 200;
+
 export interface Words {
   readonly text: string;
   readonly files: readonly string[];

@@ -6,6 +6,7 @@ import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { BrowserTabRow } from '../../../shared/app-state.ts';
 import { catalogue } from '../../../shared/texts/catalog.ts';
+import { MOST_DRAFTS } from '../../../shared/workspace/words-draft.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 
 let alone: AlonePage;
@@ -705,6 +706,16 @@ test('a deleted text is gone from its field, too, and a personal one waits until
   await until(() => told().length === 2);
   assert.deepEqual(told(), [{ unsaved: 7 }, 8]);
   await page.fill('#message', '');
+  // So many are all that there is room for.
+  const full = Array.from({ length: MOST_DRAFTS }, (_, at) => ({ key: `chat:${at}`, value: 'Bis morgen', at }));
+  answers.drafts = () => ({ ok: true, profile: 'guest', items: full });
+  await alone.saveDrafts(9);
+  await until(() => told().length === 3);
+  answers['save-draft'] = () => ({ ok: false });
+  await page.fill('#message', 'Noch etwas');
+  await page.locator('#toast').getByText('Bitte zuerst ältere Entwürfe löschen.').waitFor();
+  await page.fill('#message', '');
+  delete answers.drafts;
   delete answers['save-draft'];
 });
 
