@@ -71,16 +71,17 @@ test('whoever may not ask is refused before anything runs', async () => {
   assert.deepEqual(await ask('write', 'Bearer good'), { ok: true, by: 'mira' });
 });
 
-test('a long text is refused before it is read, unless it names an action that may be long', () => {
+test('a long text is refused before it is read, unless it names an action that may be so long', () => {
   const long = 'x'.repeat(500_000);
   for (const [text, isRefused] of [
     [{ action: 'save', document: long }, false],
     [{ document: long, action: 'save', surface: 'website' }, false],
+    [{ action: 'save', document: `${long}${long}` }, true],
     [{ action: 'say', text: long }, true],
     [{ action: 'say', text: `"action":"save"${long}` }, true],
     [{ action: 'say', text: 'x'.repeat(100_000) }, false],
   ] as const) {
-    const read = () => refuseLong(JSON.stringify(text), (action) => action === 'save');
+    const read = () => refuseLong(JSON.stringify(text), (action) => (action === 'save' ? 500_100 : 0));
     if (isRefused) assert.throws(read, /zu groß/);
     else read();
   }

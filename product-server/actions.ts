@@ -72,17 +72,19 @@ export function callerIn(
   return { token: member ? token : '', member };
 }
 
+/** In characters: what apps and pages add to a request after they have measured it. */
+const ADDED = 1000;
 /** Where a request names its action: before all else in apps, at the end in pages. */
 const NAMED = 200;
 const ACTION = /"action":"([\w-]+)"/g;
-/** Making something of a long text takes a while. So it is refused unless it names an action that may be long. */
-export function refuseLong(text: string, isLong: (action: string) => boolean): void {
+/** Making something of a long text takes a while. So it is refused unless it names an action that may be so long. */
+export function refuseLong(text: string, longest: (action: string) => number): void {
   if (text.length <= USUAL_LENGTH) return;
   const named = `${text.slice(0, NAMED)} ${text.slice(-NAMED)}`.matchAll(ACTION);
-  if (![...named].some(([, action = '']) => isLong(action))) throw tooLong();
+  if (![...named].some(([, action = '']) => text.length <= longest(action) + ADDED)) throw tooLong();
 }
 
-const mayBeLong = ({ length }: Trait) => length !== undefined;
+const lengthOf = ({ length = 0 }: Trait) => length;
 
 export function answerActions<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>>(
   traits: T,
@@ -95,7 +97,7 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
   const { memberOf, networkOf, ownerOf, roleOf, writing, written } = ground;
   return async (request) => {
     const text = request.method === 'POST' ? await textOf(request.body) : '';
-    refuseLong(text, (action) => Object.hasOwn(traits, action) && mayBeLong(traits[action as keyof Actions]));
+    refuseLong(text, (action) => (Object.hasOwn(traits, action) ? lengthOf(traits[action as keyof Actions]) : 0));
     const fields = recordIn(text);
     const name = fields?.action;
     if (typeof name !== 'string' || !Object.hasOwn(traits, name)) throw new Refused(WRONG);

@@ -1,4 +1,5 @@
 // The server's actions: all of them, joined to the endpoint of the Second Layers.
+import type { Trait } from '../app/shared/action-traits.ts';
 import { UPLOAD_BYTES } from '../app/shared/layers/media-type.ts';
 import { SERVER_ACTIONS, type ServerActions } from '../app/shared/server-actions.ts';
 import { type Answers, answerActions, callerIn, SIGNED_OUT } from './actions.ts';
@@ -20,6 +21,8 @@ import { shareAnswers } from './sharing/share-answers.ts';
 import { messageAnswers } from './support/message-answers.ts';
 
 const HOUR = 3_600_000;
+/** In bytes. The rows of the actions count characters, whatever alphabet they are of: each takes up to three. */
+const LONGEST = 3 * Math.max(...Object.values<Trait>(SERVER_ACTIONS).map(({ length = 0 }) => length));
 
 export const serverAnswers = (
   ground: Ground,
@@ -46,8 +49,7 @@ export const openLayers: OpenEndpoint = (ground) => {
   cleanUpFiles();
   return {
     path: '/layers.php',
-    // This is enough for the longest list of pages that somebody keeps. All else takes less.
-    limit: 2_097_152,
+    limit: LONGEST,
     formLimit: UPLOAD_BYTES + 65_536,
     keepsFilesOnDisk: true,
     letsRead: true,

@@ -68,7 +68,7 @@ export const openAccount: OpenEndpoint = (ground) => {
     guestLimit: LONGEST_RECORDING,
     async answer(request) {
       const text = request.method === 'POST' ? await textOf(request.body) : '';
-      refuseLong(text, (action) => action === 'help-assistant-transcribe');
+      refuseLong(text, (action) => (action === 'help-assistant-transcribe' ? LONGEST_RECORDING : 0));
       const fields = recordIn(text);
       const body = [Buffer.from(text)];
       try {
