@@ -6,6 +6,8 @@ import { chatsFor } from '../../shared/addresses/urls.ts';
 import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import type { ChatMessage } from '../../shared/chat/chat-protocol.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
+import { LABEL_LENGTH } from '../../shared/levels/level-state.ts';
+import { benefitsOf, HIGHEST_LEVEL } from '../../shared/levels/levels.ts';
 import { SERVER_ACTIONS } from '../../shared/server-actions.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { Chat } from '../chat/chat-area.ts';
@@ -157,6 +159,14 @@ test('the server hears that a layer is left once nobody shows it, after it has h
   }
   await settled();
   assert.deepEqual(controller.roomIDs(), []);
+});
+
+test('whoever has reached all levels may put every favourite into every collection', async () => {
+  const { request } = open();
+  const members = Array.from({ length: 1000 }, (_, at) => `layer:${layerOf(`https://seite${at}.example/`)}`);
+  const { collections: count } = benefitsOf(HIGHEST_LEVEL);
+  const collections = Array.from({ length: count }, () => ({ label: 'x'.repeat(LABEL_LENGTH), members }));
+  assert.equal((await request({ action: 'xp-save', collections })).ok, true);
 });
 
 const GONE_ON = 'Die Webseite wurde gewechselt. Bitte erneut senden.';
