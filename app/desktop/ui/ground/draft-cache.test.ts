@@ -125,19 +125,20 @@ test('whoever types hears once of each draft that it is not saved, and a deleted
   let room = 0;
   store.write = async ({ value }) => ({ ok: value === null || room > 0 });
   // The second message goes out: its draft is deleted.
-  for (const [key, text] of [
-    ['new', 'Ha'],
-    ['new', 'Hallo'],
-    ['new', null],
-    ['new', 'Bis morgen'],
-    ['other', 'Hallo'],
+  for (const [key, text, told] of [
+    ['new', 'Ha', 1],
+    ['new', 'Hallo', 1],
+    ['new', null, 1],
+    ['new', 'Bis morgen', 1],
+    ['other', 'Hallo', 2],
   ] as const) {
     if (text) cache.set(key, text);
     else cache.remove(key);
     await cache.flush();
+    assert.equal(store.told.length, told, `${key}: ${text}`);
   }
   await cache.list();
-  assert.deepEqual([store.told.length, cache.lastError], [2, 'Ein Entwurf konnte nicht gesichert werden.']);
+  assert.equal(cache.lastError, 'Ein Entwurf konnte nicht gesichert werden.');
   written();
   room = 1;
   cache.remove('old');
