@@ -45,6 +45,7 @@ test('whoever may not ask is refused before anything runs', async () => {
     writing,
     written,
     settings,
+    pause: () => undefined,
   };
   const answer = answerActions(NOTES, answers, ground);
   const ask = async (action: string, authorization?: string, fields: object = { id: '1' }) => {

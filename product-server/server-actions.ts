@@ -19,6 +19,7 @@ import { peopleAnswers } from './people/people-answers.ts';
 import { createSharedItems } from './sharing/public-items.ts';
 import { shareAnswers } from './sharing/share-answers.ts';
 import { messageAnswers } from './support/message-answers.ts';
+import { untilWritable } from './writable.ts';
 
 const HOUR = 3_600_000;
 /** In bytes. The rows of the actions count characters, whatever alphabet they are of: each takes up to three. */
@@ -63,7 +64,7 @@ export const openLayers: OpenEndpoint = (ground) => {
         return { ...file, onlyRead: true };
       }
       if (!member) throw new Refused(SIGNED_OUT, 401);
-      await ground.writable?.();
+      await untilWritable(ground);
       return { body: { ok: true, ...(await upload(request, { member, token })) } };
     },
   };

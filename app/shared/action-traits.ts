@@ -12,7 +12,10 @@ interface Common {
   readonly openly?: true;
   /** It adds words that stay on the server's disk: of these, everybody has a share in a day. */
   readonly writes?: true;
-  /** The action only reads. Asked twice it does no harm, so the app asks again while the server is busy. */
+  /**
+   * The action only reads. Asked twice it does no harm, so the app asks again while the server is busy. What it notes
+   * nevertheless waits as `writable.ts` of the server has it.
+   */
   readonly again?: true;
   /** `app`: only the main process may ask for it, and no window. `page`: only our pages in people's own browsers. */
   readonly by?: 'app' | 'page';

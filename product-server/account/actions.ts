@@ -11,6 +11,7 @@ import { institutionAnswers } from '../membership/institution-answers.ts';
 import { membershipAnswers } from '../membership/membership-answers.ts';
 import { createOwnersRateLimit } from '../rate-limits.ts';
 import { openHelp } from '../support/help-answers.ts';
+import { noteOnceWritable } from '../writable.ts';
 import { addressAnswers } from './address-answers.ts';
 import { appealAnswers } from './appeals.ts';
 import { handOffAnswers } from './hand-off.ts';
@@ -57,7 +58,7 @@ export const openAccount: OpenEndpoint = (ground) => {
   }
   /** Their app may have chatted under a guest's name: it tells as whom, once it knows of the end. */
   function shutOutGuest(guest: string, account: string): void {
-    ground.guests.linkAccount(guest, account);
+    noteOnceWritable(ground, () => ground.guests.linkAccount(guest, account));
     ground.connections.endAll(guest);
   }
   const help = openHelp(ground);
@@ -66,6 +67,7 @@ export const openAccount: OpenEndpoint = (ground) => {
     // A spoken question is by far the longest.
     limit: LONGEST_RECORDING,
     guestLimit: LONGEST_RECORDING,
+    letsRead: true,
     async answer(request) {
       const text = request.method === 'POST' ? await textOf(request.body) : '';
       refuseLong(text, (action) => (action === 'help-assistant-transcribe' ? LONGEST_RECORDING : 0));

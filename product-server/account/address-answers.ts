@@ -4,6 +4,7 @@ import type { ADDRESS_ACTIONS, AddressActions } from '../../app/shared/account/a
 import type { Answers, Caller } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { createRateLimit } from '../rate-limits.ts';
+import { untilWritable } from '../writable.ts';
 import { openAddressRequests } from './address-requests.ts';
 
 /** Asked by the server, with the key that the service's owner has set; it gives what people see. */
@@ -38,6 +39,7 @@ export function addressAnswers(ground: Ground): Answers<AddressActions, typeof A
     { network }: Caller,
     work: (service: AddressService, key: string) => Promise<Found>,
   ): Promise<Found> {
+    await untilWritable(ground);
     const key = places.isReached(network) ? undefined : requests.key();
     if (!addresses || key === undefined) throw new Refused('Adressvorschläge sind gerade nicht verfügbar.', 503);
     places.count(network);

@@ -12,6 +12,7 @@ import { newId } from '../new-id.ts';
 import { createRateLimit } from '../rate-limits.ts';
 import { seconds } from '../seconds.ts';
 import { small } from '../text-functions.ts';
+import { noteOnceWritable } from '../writable.ts';
 import { createPeopleIn, MEMBERS } from './people-in.ts';
 import type { ConversationRights, Place } from './rights.ts';
 
@@ -168,7 +169,7 @@ export function createMessages(ground: Ground, rights: ConversationRights, lates
       const items = messagesUntil(place.last - offset, place, reader);
       const headRevision = offset > 0 ? '' : createHash('sha1').update(JSON.stringify(items)).digest('base64url');
       const newestGiven = items.at(-1)?.sequence;
-      if (newestGiven !== undefined) give.run(hashOf(token), place.id, newestGiven);
+      if (newestGiven !== undefined) noteOnceWritable(ground, () => give.run(hashOf(token), place.id, newestGiven));
       const about = {
         headRevision,
         goneRevision: goneRevision(place, reader),

@@ -7,6 +7,7 @@ import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { refuseOutdated } from '../refuse-outdated.ts';
 import { seconds } from '../seconds.ts';
+import { noteOnceWritable } from '../writable.ts';
 import type { PeopleRights } from './rights.ts';
 
 const PAGE = 50;
@@ -29,10 +30,8 @@ export interface ProfileComments {
 const LIST = `SELECT said.*, username FROM people_comments AS said JOIN accounts ON accounts.id = author
   WHERE post = ?2 AND author NOT IN ${BLOCKED} ORDER BY number LIMIT ${PAGE + 1} OFFSET ?3`;
 
-export function createProfileComments(
-  { database, clock, search, layers, people, membership, roleOf }: Ground,
-  rights: PeopleRights,
-): ProfileComments {
+export function createProfileComments(ground: Ground, rights: PeopleRights): ProfileComments {
+  const { database, clock, search, layers, people, membership, roleOf } = ground;
   const madeBefore = openIdempotencyKeys(database);
   const byId = database.prepare('SELECT post, author, body FROM people_comments WHERE id = ?');
   const same = database.prepare(
@@ -71,7 +70,10 @@ export function createProfileComments(
         moderatorRole: row.moderator === 1,
       }));
       // Authors who read what others say to their post need no notification of it any more.
-      if (author === reader) for (const { id } of items) layers.notifications.answered(author, id);
+      if (author === reader)
+        noteOnceWritable(ground, () => {
+          for (const { id } of items) layers.notifications.answered(author, id);
+        });
       return { items, more: rows.length > PAGE };
     },
     add({ post, body, asModerator, requestId }, member) {

@@ -21,6 +21,7 @@ import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { createRateLimit, LEFT_BY_STRANGERS } from '../rate-limits.ts';
 import { id, text } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
+import { untilWritable } from '../writable.ts';
 import type { Asker } from './automatic-messages.ts';
 import { isFor } from './messages.ts';
 import { scopeOf } from './receipts.ts';
@@ -54,10 +55,9 @@ const inWords = ({ texts: written, ...message }: Waiting, wanted: Language): Ope
 const urgentFirst = (one: Waiting, other: Waiting) =>
   SEVERITIES.indexOf(one.severity) - SEVERITIES.indexOf(other.severity) || other.published - one.published;
 
-export function messageAnswers({
-  clock,
-  operatorMessages: { written: writtenMessages, automatic, receipts, receivers, settings },
-}: Ground): Answers<ServiceMessageActions, typeof SERVICE_MESSAGE_ACTIONS> {
+export function messageAnswers(ground: Ground): Answers<ServiceMessageActions, typeof SERVICE_MESSAGE_ACTIONS> {
+  const { clock, operatorMessages } = ground;
+  const { written: writtenMessages, automatic, receipts, receivers, settings } = operatorMessages;
   /** How much pages leave on the server: anybody can make up pages and errors. */
   const traces = createRateLimit(clock, LEFT_BY_STRANGERS, HOUR);
   /** Whether something of this page may be written down. If not, it still hears all that is for it. */
@@ -93,7 +93,8 @@ export function messageAnswers({
         events: pipe(array(event), maxLength(MOST_EVENTS)),
         resolved: pipe(array(code), maxLength(ERROR_CODES.length)),
       }),
-      run({ events: reported, resolved, settingsRevision, ...asker }, { member, owner }) {
+      async run({ events: reported, resolved, settingsRevision, ...asker }, { member, owner }) {
+        await untilWritable(ground);
         const now = seconds(clock.now());
         const { revision, values } = settings.now();
         const { enabled, websiteEnabled, rules, templates, pollSeconds, maxAutomaticPerHour } = values;
