@@ -14,6 +14,7 @@ import { openOperators } from './console/operators.ts';
 import { openSourceJobs } from './console/source-jobs/source-jobs.ts';
 import { openMonitor } from './console/watch/monitor.ts';
 import { createUnexpected } from './console/watch/unexpected.ts';
+import { indexWords } from './conversations/tables.ts';
 import { diskOf } from './disk.ts';
 import { forOperators, type Ground, type Readers } from './endpoint.ts';
 import { createFairQueue } from './fair-queue.ts';
@@ -74,6 +75,7 @@ type Outside = Pick<
 /** Roles from the server's start are texts such as `Mira=moderator`. */
 export function openGround(outside: Outside, roles?: readonly string[]): Ground {
   migrateAll(outside.database);
+  indexWords(outside.database, outside.folder);
   const settings = openSettings(outside);
   const accounts = openAccounts({ ...outside, settings });
   const blockedPeople = openBlockedPeople({ ...outside, accounts });
