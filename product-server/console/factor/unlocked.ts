@@ -3,6 +3,7 @@ import type { Clock } from '../../../platform/time/clock.ts';
 import type { Ground } from '../../endpoint.ts';
 import { hashOf } from '../../hash.ts';
 import { migrate } from '../../migrations.ts';
+import { createStoredEnds } from '../../stored-ends.ts';
 import type { Operator } from '../operators.ts';
 
 const LIFETIME = 8 * 3_600_000;
@@ -37,26 +38,26 @@ export const migrateUnlocked = (database: Ground['database']): void => migrate(d
 export function openUnlocked({ database }: Pick<Ground, 'database'>, clock: Clock): Unlocked {
   const find = database.prepare('SELECT until, role, recovered FROM console_unlocked WHERE token = ?');
   const insert = database.prepare('INSERT OR REPLACE INTO console_unlocked VALUES (?, ?, ?, ?)');
-  const shorten = database.prepare('UPDATE console_unlocked SET until = ? WHERE token = ?');
   const lock = database.prepare('UPDATE console_unlocked SET until = 0 WHERE token = ?');
   const lockAll = database.prepare(
     'UPDATE console_unlocked SET until = 0 WHERE token IN (SELECT token FROM account_sign_ins WHERE account = ?)',
   );
+  const ends = createStoredEnds(clock, LIFETIME);
   return {
     of(token) {
       const row = find.get(hashOf(token));
       return row && { until: Number(row.until), recovered: row.recovered === 1 };
     },
     isOpen({ token, rights }) {
-      const row = find.get(hashOf(token));
-      const latest = clock.now() + LIFETIME;
-      // The clock was ahead, and is right again: nothing stays open for longer because of that.
-      if (Number(row?.until) > latest) shorten.run(latest, hashOf(token));
+      const key = hashOf(token);
+      const row = find.get(key);
       // The server's start may have given another role since.
-      return row !== undefined && Number(row.until) > clock.now() && row.role === rights.role;
+      return row !== undefined && !ends.isOver(key, Number(row.until)) && row.role === rights.role;
     },
-    open: ({ token, rights }, recovered = false) =>
-      void insert.run(hashOf(token), clock.now() + LIFETIME, rights.role, Number(recovered)),
+    open({ token, rights }, recovered = false) {
+      const key = hashOf(token);
+      insert.run(key, ends.begin(key), rights.role, Number(recovered));
+    },
     lock: (token) => void lock.run(hashOf(token)),
     lockAll: (account) => void lockAll.run(account),
   };
