@@ -90,8 +90,8 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     }
     retry.stop();
     const known = new Set(items.map(key));
-    // Something new at the top has pushed others on to this page: they stand there already.
-    const added = answer.items.filter((item) => !known.has(key(item)));
+    // Something new at the top has pushed others on to this page, or further down on it: they stand there already.
+    const added = answer.items.filter((item) => !known.has(key(item)) && known.add(key(item)));
     const first = items.length;
     items = [...items, ...added];
     offset += answer.items.length;
