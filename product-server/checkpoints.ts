@@ -1,7 +1,7 @@
 // Checkpoints: once a second, what was written moves from the database's log to its final place. That can take long on a
 // busy disk, so a read thread does it. SQLite begins the log anew only at a moment when all of it was moved, nobody reads
 // there, and nobody has written since. While many write there is none, and the log would fill the disk: so once it is
-// long, requests wait for such a moment.
+// long, whoever writes waits for such a moment.
 import { closeSync, fdatasync, openSync } from 'node:fs';
 import type { DatabaseSync } from 'node:sqlite';
 import { setTimeout as sleep } from 'node:timers/promises';
