@@ -16,6 +16,20 @@ export function migrate(database: DatabaseSync, subject: string, steps: readonly
 }
 
 /**
+ * Does what takes long at a start. If somebody, or what watches over the server, ends it meanwhile, the next start serves
+ * without, and the one after that tries again.
+ */
+export function tryPatience(database: DatabaseSync, name: string, work: () => void): void {
+  const end = database.prepare('DELETE FROM table_steps WHERE subject = ?');
+  const { changes } = database.prepare('INSERT OR IGNORE INTO table_steps VALUES (?, 0)').run(name);
+  try {
+    if (changes) work();
+  } finally {
+    end.run(name);
+  }
+}
+
+/**
  * If the server is killed in between, or the change fails, everything is as it was. Within another transaction, that
  * one decides.
  */
