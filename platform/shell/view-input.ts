@@ -2,10 +2,16 @@
 import type { Message } from './devtools-pipe.ts';
 import type { Command } from './page-objects.ts';
 import type { FromSurface } from './surface-script.ts';
-import type { Documents } from './view-documents.ts';
+import type { Documents, Spot } from './view-documents.ts';
+import { within } from './view-pictures.ts';
 
 /** Milliseconds between two questions for the pointer's shape. */
 const POLL_INTERVAL = 60;
+/** Milliseconds after which the wheel begins anew, and pixels that the pointer may move meanwhile: the browser's own. */
+const WHEEL_REST = 500;
+const WHEEL_SLOP = 10;
+/** Milliseconds for a page to say what the wheel turns: one that hangs may still scroll. */
+const LONGEST_LOOK = 300;
 
 type Mouse = Extract<FromSurface, { kind: 'mouse' }>;
 type Touch = Extract<FromSurface, { kind: 'touch' }>;
@@ -40,9 +46,9 @@ export function createInput({ page, documents, size, point, leave }: InputParts)
     isLooking = true;
     setTimeout(async () => {
       const asked = pointer;
-      const shape = await documents.shape(asked.x, asked.y).catch(() => 'default');
+      const spot = await documents.spot(asked.x, asked.y).catch(() => undefined);
       isLooking = false;
-      point(shape);
+      point(spot?.shape ?? 'default');
       // The pointer went on meanwhile, and may rest by now.
       if (pointer !== asked) look();
     }, POLL_INTERVAL);
@@ -65,12 +71,35 @@ export function createInput({ page, documents, size, point, leave }: InputParts)
     send('Input.dispatchTouchEvent', { type, touchPoints: isOver ? [] : [inPage(event)], modifiers, timestamp });
   }
 
+  /** What the wheel turns. That keeps it until it rests, whatever comes below the pointer. */
+  let turned: Promise<Spot | undefined> | undefined;
+  let lastTurn = { at: 0, ...pointer };
+  /**
+   * The order for all else that a mouse does ends each turn at once: the page would jump, and stop at the first map or
+   * list that comes below the pointer. This one goes to a single frame, and counts the other way round.
+   */
+  async function turn({ deltaX = 0, deltaY = 0, modifiers }: Mouse): Promise<void> {
+    const { x, y } = pointer;
+    const at = performance.now();
+    if (at - lastTurn.at > WHEEL_REST || Math.hypot(x - lastTurn.x, y - lastTurn.y) > WHEEL_SLOP) {
+      turned = within(documents.spot(x, y), LONGEST_LOOK);
+      lastTurn = { at, x, y };
+    }
+    lastTurn.at = at;
+    const spot = (await turned) ?? { frame: page, x, y };
+    const place = { x: Math.round(spot.x), y: Math.round(spot.y) };
+    const turns = { type: 'mouseWheel', button: 'none', deltaX: -deltaX, deltaY: -deltaY, modifiers };
+    await spot.frame('Input.emulateTouchFromMouseEvent', { ...turns, ...place });
+  }
+
   function mouse({ kind: _, ...event }: Mouse): void {
     pointer = inPage(event);
-    if (event.type !== 'mouseWheel') isPressed = (event.buttons & 1) > 0;
+    if (event.type === 'mouseWheel') return void turn({ kind: 'mouse', ...event }).catch(() => {});
+    isPressed = (event.buttons & 1) > 0;
     if (dragged && event.type === 'mouseMoved') drag('dragOver', event.modifiers);
     if (dragged && event.type === 'mouseReleased') drop(event.modifiers);
-    send('Input.dispatchMouseEvent', { ...event, ...pointer });
+    // What draws by pressure takes a mouse without any for one that isn't pressed.
+    send('Input.dispatchMouseEvent', { ...event, ...pointer, force: event.buttons > 0 ? 0.5 : 0 });
     if (event.type === 'mouseMoved') look();
   }
 
