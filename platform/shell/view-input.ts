@@ -10,12 +10,14 @@ const POLL_INTERVAL = 60;
 /** Milliseconds after which the wheel begins anew, and pixels that the pointer may move meanwhile: the browser's own. */
 const WHEEL_REST = 500;
 const WHEEL_SLOP = 10;
-/** Milliseconds for a page to say what the wheel turns: one that hangs may still scroll. */
+/** Milliseconds for a page to say what the wheel turns: one that is busy can still scroll. */
 const LONGEST_LOOK = 300;
 
 type Mouse = Extract<FromSurface, { kind: 'mouse' }>;
 type Touch = Extract<FromSurface, { kind: 'touch' }>;
 type Key = Extract<FromSurface, { kind: 'key' }>;
+
+type Place = Omit<Spot, 'shape'>;
 
 export interface InputParts {
   readonly page: Command;
@@ -37,6 +39,9 @@ export function createInput({ page, documents, size, point, leave }: InputParts)
   let pointer = { x: 0, y: 0 };
   let isPressed = false;
   let isLooking = false;
+  const whole: Place = { frame: page, left: 0, top: 0 };
+  /** What lay below the pointer when it moved last. */
+  let seen = whole;
   /** The number of the last Tab. */
   let lastTab = 0;
   const send = (method: string, params: Message) => void page(method, params).catch(() => {});
@@ -48,6 +53,7 @@ export function createInput({ page, documents, size, point, leave }: InputParts)
       const asked = pointer;
       const spot = await documents.spot(asked.x, asked.y).catch(() => undefined);
       isLooking = false;
+      seen = spot ?? whole;
       point(spot?.shape ?? 'default');
       // The pointer went on meanwhile, and may rest by now.
       if (pointer !== asked) look();
@@ -71,25 +77,26 @@ export function createInput({ page, documents, size, point, leave }: InputParts)
     send('Input.dispatchTouchEvent', { type, touchPoints: isOver ? [] : [inPage(event)], modifiers, timestamp });
   }
 
-  /** What the wheel turns. That keeps it until it rests, whatever comes below the pointer. */
-  let turned: Promise<Spot | undefined> | undefined;
-  let lastTurn = { at: 0, ...pointer };
+  /** What the wheel has begun to scroll keeps it until it rests, whatever comes below the pointer. */
+  let turned: Promise<Place | undefined> | undefined;
+  let lastTurn = { at: 0, from: pointer };
   /**
-   * The order for all else that a mouse does ends each turn at once: the page would jump, and stop at the first map or
-   * list that comes below the pointer. This one goes to a single frame, and counts the other way round.
+   * The browser's order for all else that a mouse does ends each turn at once: the page would jump, and stop at the first
+   * map or list that comes below the pointer. This one goes to a single frame, and counts the other way round.
    */
   async function turn({ deltaX = 0, deltaY = 0, modifiers }: Mouse): Promise<void> {
-    const { x, y } = pointer;
+    const here = pointer;
     const at = performance.now();
-    if (at - lastTurn.at > WHEEL_REST || Math.hypot(x - lastTurn.x, y - lastTurn.y) > WHEEL_SLOP) {
-      turned = within(documents.spot(x, y), LONGEST_LOOK);
-      lastTurn = { at, x, y };
-    }
-    lastTurn.at = at;
-    const spot = (await turned) ?? { frame: page, x, y };
-    const place = { x: Math.round(spot.x), y: Math.round(spot.y) };
-    const turns = { type: 'mouseWheel', button: 'none', deltaX: -deltaX, deltaY: -deltaY, modifiers };
-    await spot.frame('Input.emulateTouchFromMouseEvent', { ...turns, ...place });
+    const { from } = lastTurn;
+    const isNew = at - lastTurn.at > WHEEL_REST || Math.hypot(here.x - from.x, here.y - from.y) > WHEEL_SLOP;
+    lastTurn = { at, from: isNew ? here : from };
+    if (isNew) turned = within(documents.spot(here.x, here.y), LONGEST_LOOK);
+    const event = { type: 'mouseWheel', button: 'none', deltaX: -deltaX, deltaY: -deltaY, modifiers };
+    const scroll = ({ frame, left, top }: Place) => {
+      const place = { x: Math.round(here.x - left), y: Math.round(here.y - top) };
+      return frame('Input.emulateTouchFromMouseEvent', { ...event, ...place });
+    };
+    await scroll((await turned) ?? seen).catch(() => scroll(whole));
   }
 
   function mouse({ kind: _, ...event }: Mouse): void {
