@@ -150,7 +150,9 @@ export async function openSite(
     if (frameId === target) watchChange();
   }
   // The browser asks this before it sends anything; without an answer, nothing goes through.
-  devtools.on('Fetch.requestPaused', (paused) => {
+  devtools.on('Fetch.requestPaused', (paused, session) => {
+    // The empty page beside the website's has a session of its own.
+    if (session !== undefined) return;
     if ('responseStatusCode' in paused || 'responseErrorReason' in paused) return checkRedirect(paused);
     const { requestId, request, frameId, resourceType, redirectedRequestId } = paused;
     const { url } = request;
@@ -300,7 +302,7 @@ export async function openSite(
   // Nobody sees this window. Only a minimised one isn't drawn as well, which would take as long as the page's picture.
   const unseen = { width: 1280, height: 900, windowState: 'minimized' };
   await Promise.all([
-    devtools.send('Browser.grantPermissions', { permissions: [], browserContextId }),
+    devtools.send('Browser.grantPermissions', { permissions: ['clipboardSanitizedWrite'], browserContextId }),
     devtools.send('Browser.setDownloadBehavior', { behavior: 'deny', browserContextId }),
   ]);
   devtools
