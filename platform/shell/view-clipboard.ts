@@ -12,16 +12,22 @@ const SCRIPT = `{
   const read = () => clipboard.readText().then(plain, () => '');
   let seen;
   let own;
+  let copiedAt = -Infinity;
   const look = async () => {
     seen = await read();
-    if (seen && seen !== own) copied(seen);
+    if (seen && seen !== own) {
+      copiedAt = performance.now();
+      copied(seen);
+    }
     own = undefined;
   };
   clipboard.addEventListener('clipboardchange', look);
   globalThis.hold = async (text) => {
     const now = await read();
-    // What the website has copied a moment ago is newer, and its text keeps its looks there.
-    if (now !== seen || now === plain(text)) return;
+    // What the website has copied a moment ago is newer, and may still be on its way to its reader.
+    if (now !== seen || performance.now() - copiedAt < 1000) return;
+    // The website's own text keeps its looks there.
+    if (now === plain(text)) return;
     own = seen = plain(text);
     await clipboard.writeText(text);
   };
