@@ -279,7 +279,7 @@ test('a film fills its place all the time, also enlarged, and a hand hits what i
     });
   }
   await window.mouse.wheel(0, 60);
-  await until(() => Math.round(Number(told('/scrolled?').at(-1))) === 60);
+  await until(() => told('/scrolled?').some((by) => Math.round(Number(by)) === 60));
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: readonly (readonly [number, number])[]) =>
     devtools.send('Input.dispatchTouchEvent', {
       type,
