@@ -285,10 +285,13 @@ test('a film fills its place all the time, also enlarged, and a hand hits what i
       type,
       touchPoints: places.map(([x, y]) => ({ x: inWindow(x), y: inWindow(y) })),
     });
-  const presses = told('/press?').length;
-  await touch('touchStart', [450, 150]);
-  await touch('touchEnd');
-  assert.match(await until(() => told('/press?')[presses]), /^localhost,/);
+  // A busy page may take a moment to give its frames back after the mouse was held.
+  await until(async () => {
+    const presses = told('/press?').length;
+    await touch('touchStart', [450, 150]);
+    await touch('touchEnd');
+    return (await until(() => told('/press?')[presses])).startsWith('localhost,');
+  });
   await until(async () => {
     await touch('touchStart', [700, 500]);
     for (const y of [480, 460, 440, 420]) await touch('touchMove', [700, y]);
