@@ -22,8 +22,8 @@ export interface DraftVault {
   read(owner: string, key: string): DraftItem | undefined;
   /** Drafts that got too old while the app runs, and that nobody has written, sent or deleted since. */
   ended(owner: string): string[];
-  /** A value of null deletes the draft. */
-  write(owner: string, item: { readonly key: unknown; readonly value: unknown }): void;
+  /** A value of null deletes the draft. A new one is refused where the owner has as many as `most`. */
+  write(owner: string, item: { readonly key: unknown; readonly value: unknown }, most?: number): void;
 }
 
 export interface WrittenDrafts {
@@ -51,8 +51,7 @@ export function createDraftVault(
       .filter((name) => /^[0-9a-f]{64}\.draft$/.test(name))
       .map((name) => readDraft(join(folder, name)))
       .filter((item) => item !== undefined)
-      .sort((one, other) => other.at - one.at)
-      .slice(0, MOST_DRAFTS);
+      .sort((one, other) => other.at - one.at);
   }
 
   function readDraft(file: string): DraftItem | undefined {
@@ -77,7 +76,7 @@ export function createDraftVault(
       return crypto.available() && entryAt(file) ? readDraft(file) : undefined;
     },
     ended: (owner) => [...ended].flatMap(([file, key]) => (file === fileOf(owner, key) ? [key] : [])),
-    write(owner, { key, value }) {
+    write(owner, { key, value }, most = MOST_DRAFTS) {
       if (!crypto.available()) throw new UserError('Windows kann Entwürfe gerade nicht sicher speichern.');
       if (!isKey(key)) throw new UserError('Ungültiger Entwurf.');
       const file = fileOf(owner, key);
@@ -88,7 +87,7 @@ export function createDraftVault(
       }
       const record = JSON.stringify({ key, value, at: now() });
       if (Buffer.byteLength(record) > RECORD_SIZE) throw new UserError('Der Entwurf ist zu groß.');
-      if (!entryAt(file) && list(owner).length >= MOST_DRAFTS) {
+      if (!entryAt(file) && list(owner).length >= most) {
         throw new UserError('Bitte zuerst ältere Entwürfe löschen.');
       }
       ensureFolder(folderOf(owner));

@@ -4,6 +4,7 @@ import { fileSecrets } from '../../../platform/system/key-secrets.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { openApp, openServer, through } from '../../../tests/memory-app.ts';
 import { temporary } from '../../../tests/temporary.ts';
+import { MOST_DRAFTS } from '../../shared/workspace/words-draft.ts';
 import { createDraftVault } from './draft-vault.ts';
 import { createDraftsAlong } from './drafts-along.ts';
 
@@ -40,6 +41,13 @@ test('what a guest has typed since the last change of account comes along, and n
   along.changed(undefined, 'guest');
   along.changed('guest', 'jonas');
   assert.deepEqual(texts('jonas'), []);
+
+  // An account with as many drafts as there may be takes these, too.
+  for (let at = 0; at < MOST_DRAFTS; at++) write('tomek', `chat:${at}`, 'Von Tomek');
+  along.changed(undefined, 'guest');
+  write('guest', 'global', 'Moin');
+  along.changed('guest', 'tomek');
+  assert.deepEqual([texts('tomek').length, texts('tomek')[0]], [MOST_DRAFTS + 1, 'Moin']);
 });
 
 test('whoever signs in to send what they wrote as a guest finds it there', async (t) => {

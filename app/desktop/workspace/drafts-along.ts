@@ -37,10 +37,11 @@ export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'write'> & Wr
           ? { key: `editor:${randomUUID()}:0`, value: { kind: 'editor', text: wordsIn(written).text } }
           : { key, value: isRecord(written) ? { ...written, asGuest: true } : written };
         try {
-          vault.write(to, draft);
+          // They come along even if the account is full of drafts: left behind, nobody would find them.
+          vault.write(to, draft, Number.POSITIVE_INFINITY);
           vault.write(guest, { key, value: sent });
         } catch {
-          // If the account has no room for the draft, it is still the guest's.
+          // If the disk doesn't take the draft, it is still the guest's.
         }
       }
     },
