@@ -49,6 +49,7 @@ export async function openPagesOf(app: MemoryApp, cut?: Cut): Promise<SavedPages
     keepCopy: async (owner, copy) => (await app.call('keep-saved-copy', { owner, copy })).ok,
     sidebarFavorites: () => [],
     announce() {},
+    full() {},
     leavePage: (id) => void app.call('remove-page', id),
   });
   await pages.ready();

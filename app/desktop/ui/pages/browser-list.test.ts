@@ -57,6 +57,7 @@ test('groups stand in the user’s order; a filter looks into folded ones and dr
       keepCopy: async () => true,
       sidebarFavorites: () => [],
       announce() {},
+      full() {},
       leavePage() {},
     });
     return filtered(listedGroups(state, pages), filter).map(({ id, collapsed }) => `${id}${collapsed ? ' …' : ''}`);

@@ -1,5 +1,6 @@
 // Saved pages and favourites in the main window. The detached ones have no list of pages.
 
+import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import { onConnected } from '../../../page/try-again.ts';
 import type { AppState } from '../../../shared/app-state.ts';
@@ -39,6 +40,7 @@ export async function openSavedPages(first: AppState): Promise<OpenedPages> {
       return reply.ok ? reply.copy : '';
     },
     keepCopy: async (owner, copy) => (await request('keep-saved-copy', { owner, copy })).ok,
+    full: () => toast(t('Deine Webseitenliste ist voll. Bitte entferne zuerst einige Webseiten.'), { tone: 'bad' }),
     sidebarFavorites: favourites.sidebarFavorites,
     announce,
     leavePage: (id) => void request('remove-page', id).catch(() => {}),

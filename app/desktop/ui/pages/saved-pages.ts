@@ -71,7 +71,7 @@ export interface SavedPages {
   refresh(): void;
 }
 
-export interface SavedPagesParts extends Pick<SavedListParts, 'ask' | 'readCopy' | 'keepCopy'> {
+export interface SavedPagesParts extends Pick<SavedListParts, 'ask' | 'readCopy' | 'keepCopy' | 'full'> {
   /** The very same list while nothing has changed. */
   sidebarFavorites(state: AppState): readonly AccountFavorite[];
   announce(event: 'tivora-saved-pages-changed' | 'tivora-sidebar-favorites'): void;
@@ -128,11 +128,12 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
   let inTurn = createSerialQueue();
 
   function open(): SavedList {
-    const { ask, readCopy, keepCopy } = parts;
+    const { ask, readCopy, keepCopy, full } = parts;
     return openSavedList(latest, {
       ask,
       readCopy,
       keepCopy,
+      full,
       changed: announce,
       stored() {
         leaveRemoved();
