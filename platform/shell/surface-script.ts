@@ -217,11 +217,13 @@ export function installSurface(binding: string, questionsFor: typeof installQues
 
   /** Until then, what the website copies goes to its reader. Whoever has left it may soon copy something elsewhere. */
   let copiesUntil = 0;
-  home.addEventListener('focus', () => (copiesUntil = Infinity), true);
+  const removed = new page.AbortController();
+  const around = { capture: true, signal: removed.signal };
+  home.addEventListener('focus', () => (copiesUntil = Infinity), around);
   const left = ({ relatedTarget }: Page) => {
     if (!home.contains(relatedTarget)) copiesUntil = page.performance.now() + 500;
   };
-  home.addEventListener('blur', left, true);
+  home.addEventListener('blur', left, around);
 
   /** The reader may have enlarged our page: lengths in its styles grow along, places in the window don't. */
   const pixels = (element: Page, sizes: Readonly<Record<string, number>>) => {
@@ -293,6 +295,7 @@ export function installSurface(binding: string, questionsFor: typeof installQues
     ask: questions.ask,
     dismiss: questions.close,
     remove() {
+      removed.abort();
       questions.end();
       host.remove();
     },

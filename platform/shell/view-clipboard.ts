@@ -1,5 +1,6 @@
-// The clipboard of the website's browser, which is its own: an empty page beside the website's reads and fills it. So
-// websites copy and paste as in any browser, in each frame and field, and their own scripts notice nothing.
+// The clipboard of the website's browser, which is its own: an empty page reads and fills it. So websites copy and paste
+// as in any browser, in each frame and field, and their own scripts notice nothing. That page lives apart from all
+// websites, as in another profile, so none of them can ever get its right to read the clipboard.
 import type { DevTools } from './devtools-pipe.ts';
 import type { Command } from './page-objects.ts';
 

@@ -153,9 +153,9 @@ export function createInput({ page, documents, size, point, leave, hold }: Input
   /** The page shows a text that an input method may still change. */
   let isComposing = false;
   function write({ kind, text }: Text): void {
-    // Fields for dates and times take nothing but keys; all other characters arrive whole only as text. So does what was
-    // composed: a key would come before it.
-    const isKey = kind === 'text' && !isComposing && /^[\x20-\x7e]$/.test(text);
+    // Pages hear what is typed as keys, and fields for dates and times take nothing else. What a key can't hold comes as
+    // text. So does what was composed: a key would come before it.
+    const isKey = kind === 'text' && !isComposing && text.length === 1;
     isComposing = kind === 'composed' && text !== '';
     if (isKey) send('Input.dispatchKeyEvent', { type: 'char', text, key: text });
     else if (kind === 'text') send('Input.insertText', { text });

@@ -78,7 +78,10 @@ export async function openSite(
   let load: (PromiseWithResolvers<void> & { arrived: boolean }) | undefined;
   /** Runs while a page should let its reader go. When it ends, so do the page's scripts, or the whole view. */
   let stuck: ReturnType<typeof setTimeout> | undefined;
-  const letsGo = () => clearTimeout(stuck);
+  function letsGo(): void {
+    clearTimeout(stuck);
+    stuck = undefined;
+  }
   /**
    * A page that begins to hang now keeps the browser waiting, whatever is asked of it: nothing of ours reaches that page
    * any more. A file that would be stored changes nothing, and then the page answers.
@@ -151,7 +154,7 @@ export async function openSite(
   }
   // The browser asks this before it sends anything; without an answer, nothing goes through.
   devtools.on('Fetch.requestPaused', (paused, session) => {
-    // The empty page beside the website's has a session of its own.
+    // The page that keeps the clipboard answers its own requests.
     if (session !== undefined) return;
     if ('responseStatusCode' in paused || 'responseErrorReason' in paused) return checkRedirect(paused);
     const { requestId, request, frameId, resourceType, redirectedRequestId } = paused;
@@ -328,7 +331,11 @@ export async function openSite(
     listener.leaves();
     if (!isLeaving && !(await answers())) await within(endScripts());
     letsGo();
-    stuck = setTimeout(endScripts, LONGEST_FAREWELL).unref();
+    const ownTimer = setTimeout(async () => {
+      // A page that answers only stays: there was no way back, or it led no further than a frame.
+      if (!(await answers()) && stuck === ownTimer) await endScripts();
+    }, LONGEST_FAREWELL).unref();
+    stuck = ownTimer;
   }
   async function navigate(url: string): Promise<void> {
     load?.reject(new Aborted());
