@@ -36,19 +36,27 @@ const LOOK = `{
   document.adoptedStyleSheets.push(sheet);
 }`;
 
+/** What a document tells us. The browser itself says nothing of a title that changes later. */
+export type DocumentNews = 'refused' | 'renamed';
+const NEWS = `{
+  const news = new ReadableStream({ start: (queue) => { globalThis.tell = (what) => queue.enqueue(what); } }).getReader();
+  globalThis.nextNews = () => news.read().then(({ value }) => value);
+  let title;
+  const look = () => title !== (title = document.title) && tell('renamed');
+  const parts = { subtree: true, childList: true, characterData: true };
+  addEventListener('DOMContentLoaded', () => document.head && new MutationObserver(look).observe(document.head, parts));
+}`;
+
 /**
  * Stops links to other programs, and the page stays. The browser would stop them too, but with a page of its own in the
  * site's place. This runs first in each document, so that no script of the site comes before it.
  */
 const GUARD = `{
-  let refuse;
-  const refused = new ReadableStream({ start: (queue) => { refuse = () => queue.enqueue(true); } }).getReader();
-  globalThis.nextRefused = () => refused.read().then(() => true);
   const guard = (event, url) => {
     if (!${OTHER_PROGRAM}.test(url)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    refuse();
+    tell('refused');
   };
   navigation.addEventListener('navigate', (event) => guard(event, event.destination.url));
   // Forms of that kind are sent without a word.
@@ -154,7 +162,7 @@ export interface Documents {
   isWritten(): Promise<boolean>;
 }
 
-export function createDocuments(devtools: DevTools, refused: () => void): Documents {
+export function createDocuments(devtools: DevTools, heard: (news: DocumentNews) => void): Documents {
   const frames = new Map<string, string>();
 
   async function evaluate(session: string, frame: string, expression: string, returnByValue: boolean) {
@@ -177,12 +185,16 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
     return (await Promise.all(answers)).some(Boolean);
   }
 
-  /** Tells of each link that `GUARD` stops, as long as the document is there. */
-  async function hearRefused(session: string, frame: string): Promise<void> {
-    while (await ask<boolean>(session, frame, 'nextRefused()')) refused();
+  /** Hears a document as long as it is there. */
+  async function hear(session: string, frame: string): Promise<void> {
+    for (;;) {
+      const news = await ask<DocumentNews>(session, frame, 'nextNews()');
+      if (!news) return;
+      heard(news);
+    }
   }
   devtools.on('Page.frameNavigated', ({ frame }, session) => {
-    if (session !== undefined && frames.has(session)) hearRefused(session, frame.id).catch(() => {});
+    if (session !== undefined && frames.has(session)) hear(session, frame.id).catch(() => {});
   });
 
   async function spot(session: string, frame: string, x: number, y: number, left = 0, top = 0): Promise<Spot> {
@@ -202,7 +214,7 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
     async prepare(session, frame) {
       frames.set(session, frame);
       const source = {
-        source: GUARD + LIST_KEYS + HELD_MOUSE + ESCAPE + WRITTEN + LOOK,
+        source: NEWS + GUARD + LIST_KEYS + HELD_MOUSE + ESCAPE + WRITTEN + LOOK,
         worldName: WORLD,
         runImmediately: true,
       };

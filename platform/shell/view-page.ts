@@ -29,6 +29,8 @@ export interface Site {
   readonly page: Command;
   readonly state: ViewState;
   load(url: string): Promise<void>;
+  /** The page may have another title now. */
+  renamed(): void;
   /** Its reader stays on the page that has asked them: whatever was on its way comes no more. */
   stay(): void;
   go(steps: -1 | 1): Promise<void>;
@@ -135,7 +137,6 @@ export async function openSite(
     state = { ...state, empty: true };
     emit({ kind: 'crashed' });
   });
-  // Titles come and change whenever the page likes.
   devtools.on('Target.targetInfoChanged', ({ targetInfo }) => {
     if (targetInfo.targetId === target && main) void remember('changed').catch(() => {});
   });
@@ -379,6 +380,7 @@ export async function openSite(
       newLoad.done.then(over, over);
       return newLoad.done;
     },
+    renamed: () => void remember('changed').catch(() => {}),
     // The browser may tell that only after the same address is asked for once more.
     stay() {
       requestedLoad = undefined;
