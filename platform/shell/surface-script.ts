@@ -211,8 +211,8 @@ export function installSurface(binding: string, questionsFor: typeof installQues
   field.addEventListener('compositionend', typed);
   field.addEventListener('paste', (event: Page) => {
     event.preventDefault();
-    const text = event.clipboardData.getData('text/plain');
-    if (text) tell({ kind: 'pasted', text });
+    // Without a text here, the website may have copied one a moment ago.
+    tell({ kind: 'pasted', text: event.clipboardData.getData('text/plain') });
   });
 
   /** Until then, what the website copies goes to its reader. Whoever has left it may soon copy something elsewhere. */
