@@ -65,6 +65,13 @@ export function installQuestions({ home, host, rest, pixels }: AskingWebsite) {
     if (sent && sent === open?.from()) setTimeout(open.enter);
   };
   document.addEventListener('keydown', press, { capture: true, signal: ended.signal });
+  // The website takes nothing until it has its answer: whoever presses there is led to the question.
+  const lead = (event: Page) => {
+    if (!open) return;
+    event.preventDefault();
+    open.enter();
+  };
+  host.addEventListener('mousedown', lead);
   /** Nobody is interrupted in a sentence. An empty field only waits: whoever leaves a website may be led away from it. */
   function isWriting(leaves: boolean): boolean {
     let at = document.activeElement;
