@@ -42,7 +42,13 @@ const NEWS = `{
   const news = new ReadableStream({ start: (queue) => { globalThis.tell = (what) => queue.enqueue(what); } }).getReader();
   globalThis.nextNews = () => news.read().then(({ value }) => value);
   let title;
-  const look = () => title !== (title = document.title) && tell('renamed');
+  let timer;
+  const compare = () => {
+    timer = undefined;
+    if (title !== (title = document.title)) tell('renamed');
+  };
+  // Some pages let it run like a ribbon.
+  const look = () => { timer ??= setTimeout(compare, 200); };
   const parts = { subtree: true, childList: true, characterData: true };
   addEventListener('DOMContentLoaded', () => document.head && new MutationObserver(look).observe(document.head, parts));
 }`;
