@@ -22,6 +22,9 @@ type Text = Extract<FromSurface, { text: string }>;
 
 type Place = Omit<Spot, 'shape'>;
 
+const isNear = (one: { x: number; y: number }, other: { x: number; y: number }) =>
+  Math.hypot(one.x - other.x, one.y - other.y) <= WHEEL_SLOP;
+
 export interface InputParts {
   readonly page: Command;
   readonly documents: Documents;
@@ -45,8 +48,8 @@ export function createInput({ page, documents, size, point, leave, hold }: Input
   let isPressed = false;
   let isLooking = false;
   const whole: Place = { frame: page, left: 0, top: 0 };
-  /** What lay below the pointer when it moved last. */
-  let seen = whole;
+  /** What lay below the pointer when it rested last, and where that was. */
+  let seen = { place: whole, pointer };
   /** The number of the last Tab. */
   let lastTab = 0;
   /** Settles when the page has dealt with what it was sent last. */
@@ -63,7 +66,7 @@ export function createInput({ page, documents, size, point, leave, hold }: Input
       const asked = pointer;
       const spot = await documents.spot(asked.x, asked.y).catch(() => undefined);
       isLooking = false;
-      seen = spot ?? whole;
+      seen = { place: spot ?? whole, pointer: asked };
       point(spot?.shape ?? 'default');
       // The pointer went on meanwhile, and may rest by now.
       if (pointer !== asked) look();
@@ -98,15 +101,18 @@ export function createInput({ page, documents, size, point, leave, hold }: Input
     const here = pointer;
     const at = performance.now();
     const { from } = lastTurn;
-    const isNew = at - lastTurn.at > WHEEL_REST || Math.hypot(here.x - from.x, here.y - from.y) > WHEEL_SLOP;
+    const isNew = at - lastTurn.at > WHEEL_REST || !isNear(here, from);
     lastTurn = { at, from: isNew ? here : from };
     if (isNew) turned = within(documents.spot(here.x, here.y), LONGEST_LOOK);
     const event = { type: 'mouseWheel', button: 'none', deltaX: -deltaX, deltaY: -deltaY, modifiers };
-    const scroll = ({ frame, left, top }: Place) => {
-      const place = { x: Math.round(here.x - left), y: Math.round(here.y - top) };
-      return frame('Input.emulateTouchFromMouseEvent', { ...event, ...place });
-    };
-    await scroll((await turned) ?? seen).catch(() => scroll(whole));
+    const scroll = ({ frame, left, top }: Place) =>
+      frame('Input.emulateTouchFromMouseEvent', {
+        ...event,
+        x: Math.round(here.x - left),
+        y: Math.round(here.y - top),
+      });
+    const place = (await turned) ?? (isNear(here, seen.pointer) ? seen.place : whole);
+    await scroll(place).catch(() => scroll(whole));
   }
 
   function mouse({ kind: _, ...event }: Mouse): void {
