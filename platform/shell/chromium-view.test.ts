@@ -315,12 +315,18 @@ test('a film fills its place all the time, also enlarged, and a hand hits what i
 
 test('the wheel goes on with what it has begun to scroll, and scrolls frames of other sites, too', async () => {
   await place(1, 1);
-  await load('/scrolls');
-  requests.length = 0;
-  await window.mouse.move(700, 400);
-  await Promise.all(Array.from({ length: 5 }, () => window.mouse.wheel(0, 120)));
   const isScrolled = (by: number) => requests.some((each) => Math.round(Number(each.split('/scrolled?')[1])) === by);
-  await until(() => isScrolled(600));
+  // A page takes nothing before it was drawn for the first time.
+  await until(async () => {
+    // The same page again would be where it was.
+    await load('/still');
+    await load('/scrolls');
+    requests.length = 0;
+    await window.mouse.move(700, 400);
+    await Promise.all(Array.from({ length: 5 }, () => window.mouse.wheel(0, 120)));
+    await new Promise((done) => setTimeout(done, 1000));
+    return isScrolled(600);
+  });
   await until(async () => {
     await window.mouse.move(400, 250);
     await window.mouse.wheel(0, 70);
