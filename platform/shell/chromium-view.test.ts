@@ -531,19 +531,23 @@ async function copy(text: string): Promise<void> {
 
 test('what its reader copies in a website is there to paste at once, also if they had copied a picture before', async () => {
   await place(1, 1);
-  await load('/editor');
-  await window.evaluate(() => {
-    const copyPicture = (event: ClipboardEvent) => {
-      event.clipboardData?.setData('text/html', '<img>');
-      event.preventDefault();
-    };
-    document.addEventListener('copy', copyPicture, { once: true });
+  // A page takes nothing before it was drawn for the first time.
+  await until(async () => {
+    await load('/editor');
+    await window.evaluate(() => {
+      const copyPicture = (event: ClipboardEvent) => {
+        event.clipboardData?.setData('text/html', '<img>');
+        event.preventDefault();
+      };
+      document.addEventListener('copy', copyPicture, { once: true });
+    });
+    await copy('nothing of this');
+    await window.mouse.click(50, 50);
+    await window.keyboard.type('abc');
+    for (const key of ['Control+a', 'Control+c', 'End', 'Control+v']) await window.keyboard.press(key);
+    await new Promise((done) => setTimeout(done, 1000));
+    return requests.includes('/came?6');
   });
-  await copy('nothing of this');
-  await window.mouse.click(50, 50);
-  await window.keyboard.type('abc');
-  for (const key of ['Control+a', 'Control+c', 'End', 'Control+v']) await window.keyboard.press(key);
-  await until(() => requests.includes('/came?6'));
 });
 
 test('what a page copies for its reader is theirs to paste, and pages may put it in place', async () => {
