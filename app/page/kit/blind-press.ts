@@ -10,7 +10,7 @@ import { ignoreSecondClick } from './ignore-double-click.ts';
 import { reachableFrames } from './reachable-frames.ts';
 
 /** What has come under a pointer in the last so many milliseconds, nobody has seen yet. */
-const REACTION = 400;
+export const REACTION = 400;
 /** A hand that presses trembles by so many pixels. */
 const TREMBLING = 8;
 const PRESSED = 'button, a, input, select, textarea, summary, label';
