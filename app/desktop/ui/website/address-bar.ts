@@ -211,6 +211,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     enter: (): Promise<unknown> => (isShared() ? openShared() : enter(bar.text)),
     external,
     turn,
+    turnAway,
     async reload(): Promise<void> {
       if (!site?.currentURL()) return void (await open(bar.text || bar.current, bar.mode, { record: false }));
       bar.pinned = false;
