@@ -278,6 +278,7 @@ export function createDocuments(devtools: DevTools, heard: (news: DocumentNews) 
       };
       await Promise.all([
         devtools.send('Page.enable', {}, session),
+        devtools.send('Page.setInterceptFileChooserDialog', { enabled: true }, session),
         devtools.send('Page.addScriptToEvaluateOnNewDocument', source, session),
         devtools.send(
           'Target.setAutoAttach',

@@ -329,7 +329,6 @@ export async function openSite(
     documents.prepare(main, target),
     page('Network.enable'),
     page('WebAuthn.enable', { enableUI: false }),
-    page('Page.setInterceptFileChooserDialog', { enabled: true }),
     page('Input.setInterceptDrags', { enabled: true }),
     page('Emulation.setFocusEmulationEnabled', { enabled: true }),
   ]);
