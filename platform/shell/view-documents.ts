@@ -105,6 +105,18 @@ const WRITTEN = `{
 }`;
 
 /**
+ * A browser that refuses a window gives its page none. Otherwise a mail program believes that its reader writes there, and
+ * lets them leave without a question. Only the page's own scripts can be told this.
+ */
+const NO_WINDOW = `{
+  const apply = (open, page, values) => {
+    const opened = open.apply(page, values);
+    return opened?.top === opened && opened !== top ? null : opened;
+  };
+  open = new Proxy(open, { apply });
+}`;
+
+/**
  * With Escape, a browser leaves the full view of a film, or gives the captured pointer back, and its page hears nothing
  * of that key. Here no browser stands around the page: this takes the key away from it.
  */
@@ -280,6 +292,7 @@ export function createDocuments(devtools: DevTools, heard: (news: DocumentNews) 
         devtools.send('Page.enable', {}, session),
         devtools.send('Page.setInterceptFileChooserDialog', { enabled: true }, session),
         devtools.send('Page.addScriptToEvaluateOnNewDocument', source, session),
+        devtools.send('Page.addScriptToEvaluateOnNewDocument', { source: NO_WINDOW, runImmediately: true }, session),
         devtools.send(
           'Target.setAutoAttach',
           { autoAttach: true, waitForDebuggerOnStart: true, flatten: true },
