@@ -160,6 +160,21 @@ const HELD_MOUSE = `{
   for (const type of ['mousedown', 'mousemove', 'mouseup', 'dragstart']) addEventListener(type, hold, true);
 }`;
 
+/**
+ * Whoever turns to our own window leaves the field they were in, and its page may save what they have changed there. The
+ * cursor stays for when they come back.
+ */
+const LEAVE_FIELD = `{
+  let field = document.hasFocus() ? document.activeElement : undefined;
+  for (let inner = field; inner; inner = (inner.shadowRoot ?? inner.contentDocument)?.activeElement) field = inner;
+  if (field?.isContentEditable || field?.matches('input, textarea, select')) {
+    const { ownerDocument } = field;
+    field.blur();
+    // The page may have led on meanwhile.
+    if (ownerDocument.activeElement === ownerDocument.body) field.focus({ preventScroll: true });
+  }
+}`;
+
 /** A frame may fill the full view of another: only the page around them leaves it for all. */
 const LEAVE_FULL_VIEW = '(async () => { while (document.fullscreenElement) await document.exitFullscreen(); })()';
 
@@ -210,6 +225,7 @@ export interface Documents {
   gone(session: string): void;
   spot(x: number, y: number): Promise<Spot | undefined>;
   hasFocus(): Promise<boolean>;
+  leaveField(): Promise<unknown>;
   leaveFullView(): Promise<void>;
   /** Whether the reader has written something that they would lose. */
   isWritten(): Promise<boolean>;
@@ -306,6 +322,7 @@ export function createDocuments(devtools: DevTools, heard: (news: DocumentNews) 
       return page && spot(...page, x, y);
     },
     hasFocus: async () => (await askAll<boolean>('document.hasFocus()')).some(Boolean),
+    leaveField: () => askAll(LEAVE_FIELD),
     async leaveFullView() {
       const [page] = frames;
       if (page) await ask(...page, LEAVE_FULL_VIEW);
