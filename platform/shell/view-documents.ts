@@ -161,18 +161,22 @@ const HELD_MOUSE = `{
 }`;
 
 /**
- * Whoever turns to our own window leaves the field they were in, and its page may save what they have changed there. The
- * cursor stays for when they come back.
+ * Whoever turns to our own window leaves the field they were in: its page may save what they have changed there, and
+ * closes what it suggests. Once they come back, they write on.
  */
 const LEAVE_FIELD = `{
   let field = document.hasFocus() ? document.activeElement : undefined;
   for (let inner = field; inner; inner = (inner.shadowRoot ?? inner.contentDocument)?.activeElement) field = inner;
   if (field?.isContentEditable || field?.matches('input, textarea, select')) {
-    const { ownerDocument } = field;
+    globalThis.leftField = field;
     field.blur();
-    // The page may have led on meanwhile.
-    if (ownerDocument.activeElement === ownerDocument.body) field.focus({ preventScroll: true });
   }
+}`;
+const RETURN_TO_FIELD = `{
+  const field = globalThis.leftField;
+  globalThis.leftField = undefined;
+  // The page may have led on meanwhile.
+  if (field?.ownerDocument.activeElement === field?.ownerDocument.body) field?.focus({ preventScroll: true });
 }`;
 
 /** A frame may fill the full view of another: only the page around them leaves it for all. */
@@ -226,6 +230,7 @@ export interface Documents {
   spot(x: number, y: number): Promise<Spot | undefined>;
   hasFocus(): Promise<boolean>;
   leaveField(): Promise<unknown>;
+  returnToField(): Promise<unknown>;
   leaveFullView(): Promise<void>;
   /** Whether the reader has written something that they would lose. */
   isWritten(): Promise<boolean>;
@@ -323,6 +328,7 @@ export function createDocuments(devtools: DevTools, heard: (news: DocumentNews) 
     },
     hasFocus: async () => (await askAll<boolean>('document.hasFocus()')).some(Boolean),
     leaveField: () => askAll(LEAVE_FIELD),
+    returnToField: () => askAll(RETURN_TO_FIELD),
     async leaveFullView() {
       const [page] = frames;
       if (page) await ask(...page, LEAVE_FULL_VIEW);
