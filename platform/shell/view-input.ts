@@ -47,6 +47,8 @@ export function createInput({ page, documents, size, point, leave, hold }: Input
   let dragged: Message | undefined;
   let pointer = { x: 0, y: 0 };
   let isPressed = false;
+  /** Settles when the page has heard of a press. Only then does a frame of another site take the keyboard. */
+  let pressed: Promise<unknown> | undefined;
   let isLooking = false;
   const whole: Place = { frame: page, left: 0, top: 0 };
   /** What lay below the pointer when it rested last, and where that was. */
@@ -124,6 +126,7 @@ export function createInput({ page, documents, size, point, leave, hold }: Input
     if (dragged && event.type === 'mouseReleased') drop(event.modifiers);
     // What draws by pressure takes a mouse without any for one that isn't pressed.
     send('Input.dispatchMouseEvent', { ...event, ...pointer, force: event.buttons > 0 ? 0.5 : 0 });
+    if (event.type === 'mousePressed') pressed = last;
     if (event.type === 'mouseMoved') look();
   }
 
@@ -212,8 +215,11 @@ export function createInput({ page, documents, size, point, leave, hold }: Input
 
   return {
     hear(message) {
-      if (!before && !TAKES_TIME.includes(message.kind)) return void act(message);
-      const sent = Promise.resolve(before)
+      const isTyped = message.kind === 'key' || 'text' in message;
+      const first = before ?? (isTyped ? pressed && within(pressed) : undefined);
+      if (isTyped) pressed = undefined;
+      if (!first && !TAKES_TIME.includes(message.kind)) return void act(message);
+      const sent = Promise.resolve(first)
         .then(() => act(message))
         .catch(() => {})
         .then(() => {
