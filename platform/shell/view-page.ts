@@ -48,6 +48,9 @@ const LONGEST_CHANGE = 30_000;
 /** The browser waits for us with each request before it is sent, and with each answer that brings a document. */
 const HELD = [{ urlPattern: '*' }, { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' }];
 
+/** A page that its site wants to have ready. The browser asks for it unseen, and lets it reach into this house, too. */
+const isAhead = ({ headers }: Message): boolean => 'Sec-Purpose' in headers;
+
 const NOT_NOW = /not attached to an active page/i;
 
 /** Before a page has a title, the browser names its address instead. */
@@ -171,7 +174,7 @@ export async function openSite(
     let may = false;
     try {
       if (resourceType !== 'Document') may = !popups.has(frameId) && options.mayLoad(url);
-      else if (!popups.has(frameId)) {
+      else if (!popups.has(frameId) && !isAhead(request)) {
         if (mainFrame && redirect) {
           heading = addressOf(request);
           emit({ kind: 'redirected', url: heading });
