@@ -67,9 +67,12 @@ const ASKING = [
 /** An address where nobody answers. As a number, it needs no name server, which would hear of it. */
 const NOBODY = '127.0.0.1:1';
 
+/** One flag for all of them: of several such flags, the browser heeds only the last. */
+export const withoutFeatures = (...more: readonly string[]): string =>
+  `--disable-features=${[...NEEDLESS_PROCESSES, ...ASKING, ...more]}`;
+
 const QUIET = [
-  // One flag for both lists: of several such flags, the browser heeds only the last.
-  `--disable-features=${[...NEEDLESS_PROCESSES, ...ASKING]}`,
+  withoutFeatures(),
   // What still asks the browser's maker is led to nobody.
   `--gaia-url=https://${NOBODY}/`,
   `--component-updater=url-source=https://${NOBODY}/`,

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { HostMapping } from '../network/host-mapping.ts';
 import type { DevTools } from './devtools-pipe.ts';
 import { findBrowser } from './find-browser.ts';
-import { endBrowser, hostRules, prepareFolder, spawnBrowser } from './launch.ts';
+import { endBrowser, hostRules, prepareFolder, spawnBrowser, withoutFeatures } from './launch.ts';
 
 const FOLDER = 'sites';
 
@@ -15,6 +15,12 @@ const FOLDER = 'sites';
  */
 const WITHOUT =
   'AutomationControlled,GetDisplayMedia,WebUSB,WebHID,Serial,WebBluetooth,EyeDropperAPI,DocumentPictureInPictureAPI,FedCm,WebIdentityDigitalCredentials,WebAuth,FileSystemAccessLocal';
+
+/**
+ * Nobody can pay by the browser itself here. But it would look for ways to do so wherever a page says, also among this
+ * machine's own servers, and that isn't held for us.
+ */
+const PAYING = 'WebPayments';
 
 /**
  * Any other address, such as `mailto:`, is another program's, and the browser would start it over the app. This holds for
@@ -82,6 +88,7 @@ export function launchSites(options: SiteBrowserOptions): SiteBrowserProcess {
   const flags = [
     '--no-startup-window',
     '--headless=new',
+    withoutFeatures(PAYING),
     `--disable-blink-features=${WITHOUT}`,
     ...(userAgent === undefined ? [] : [`--user-agent=${userAgent}`]),
     `--lang=${languages.at(-1)}`,
