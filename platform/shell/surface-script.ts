@@ -338,9 +338,13 @@ export function installSurface(binding: string, questionsFor: typeof installQues
     point(shape: string) {
       field.style.cursor = shape;
     },
-    /** Tab has gone past the website's last element, or its first: the next press moves on in our own page. */
+    /**
+     * Tab has gone past the website's last element, or its first: the next press moves on in our own page. Whoever has
+     * gone on elsewhere by themselves keeps the cursor there.
+     */
     leave() {
-      isLeaving = true;
+      isLeaving = root.activeElement === field;
+      return isLeaving;
     },
     mayCopy: () => page.performance.now() < copiesUntil,
     ask: questions.ask,

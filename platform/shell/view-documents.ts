@@ -187,6 +187,8 @@ export interface Documents {
   hasFocus(): Promise<boolean>;
   leaveField(): Promise<unknown>;
   returnToField(): Promise<unknown>;
+  /** Whether the page has just begun: what can have the focus may be still to come. */
+  isComing(): Promise<boolean>;
   leaveFullView(): Promise<void>;
   /** Whether the reader has written something that they would lose. */
   isWritten(): Promise<boolean>;
@@ -300,6 +302,7 @@ export function createDocuments(devtools: DevTools, heard: (news: DocumentNews) 
     hasFocus: async () => (await askAll<boolean>('document.hasFocus()')).some(Boolean),
     leaveField: () => askAll(LEAVE_FIELD),
     returnToField: () => askAll(RETURN_TO_FIELD),
+    isComing: async () => (await askAll<boolean>('document.readyState === "loading"'))[0] !== false,
     async leaveFullView() {
       const [page] = frames;
       if (page) await ask(...page, LEAVE_FULL_VIEW);

@@ -48,7 +48,7 @@ export async function openSurface(
   return {
     call,
     async leave(backwards) {
-      await call('leave');
+      if (!(await call('leave'))) return;
       const tab = { key: 'Tab', code: 'Tab', windowsVirtualKeyCode: 9, modifiers: backwards ? 8 : 0 };
       for (const type of ['rawKeyDown', 'keyUp']) await page('Input.dispatchKeyEvent', { type, ...tab });
     },
