@@ -933,7 +933,7 @@ test('whoever presses Tab before a website has any field writes in it all the sa
   const before = requests.length;
   const loaded = view.load(addressOf('/comes'));
   await until(() => requests.includes('/text', before));
-  await window.keyboard.press('Tab');
+  for (let times = 0; times < 5; times++) await window.keyboard.press('Tab', { delay: 50 });
   tellText();
   await loaded;
   await until(() => requests.includes('/waits-for-digits', before));
