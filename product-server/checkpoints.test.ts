@@ -113,7 +113,12 @@ test('while the log waits to begin anew, whoever reads is answered, and nothing 
   await asJonas({ action: 'profile-comment', post, body: 'Schön', asModerator: false });
   // A favourite as it was kept before it had a layer.
   database.prepare("INSERT INTO favourites VALUES (1, ?, 'page', 'https://a.example/', '', NULL)").run(mira.user.id);
-  server.pass(120_000);
+  // Whoever asks for nothing for half a minute has gone.
+  for (const _ of ['first', 'second']) {
+    server.pass(25_000);
+    await ask('api.php', { action: 'poll', session, since: 0 });
+  }
+  server.pass(25_000);
 
   pause = promise;
   const changes = () => database.prepare('SELECT total_changes() AS count').get()?.count;

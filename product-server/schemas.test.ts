@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { asMailed } from './schemas.ts';
 
 test('a domain is sent as mail servers know it, and made-up addresses hold nobody up', () => {
-  const began = performance.now();
+  const before = process.cpuUsage();
   const long = 'ü'.repeat(60_000);
   for (const [typed, mailed] of [
     ['mira@köln.example', 'mira@xn--kln-sna.example'],
@@ -14,5 +14,5 @@ test('a domain is sent as mail servers know it, and made-up addresses hold nobod
     assert.equal(asMailed(typed), mailed);
   }
   // Work that grows with the square of the length would take some seconds.
-  assert.ok(performance.now() - began < 1000);
+  assert.ok(process.cpuUsage(before).user < 1_000_000);
 });

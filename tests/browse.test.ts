@@ -10,7 +10,7 @@ import { call, startApp, state } from './app.ts';
 import { isWholeRun } from './built-pages.ts';
 import { accessible, picture, pictureOf } from './pictures.ts';
 import { temporary } from './temporary.ts';
-import { until } from './waiting.ts';
+import { soon, until } from './waiting.ts';
 
 /** One thing to click in each row. */
 const ROW = 90;
@@ -23,7 +23,9 @@ const page = (title: string) => `<!doctype html><html lang="de"><title>${title}<
   h1 { margin: 0; font-size: 44px }
 </style>
 <script>
-  (onresize = () => fetch('/scale?' + devicePixelRatio))();
+  // Sent at the same time, the last one may arrive before another.
+  let told = Promise.resolve();
+  (onresize = () => { told = told.then(() => fetch('/scale?' + devicePixelRatio)); })();
   onmousemove = ({ clientY }) => fetch('/at?' + Math.floor(clientY / ${ROW}));
 </script>
 <a href="https://mondlicht.example/finsternis">Zur Mondfinsternis</a>
@@ -120,10 +122,12 @@ test('a website is entered, read with and without its conversations, and leaves 
         // The app may hear of it later than this test, and until then counts places in the size before.
         await pointAt('text');
         const word = `${name} ${width} ${zoom}`;
-        await click('text');
-        await window.keyboard.press('Control+a');
-        await window.keyboard.insertText(word);
-        await arrived(`/typed?${word}`);
+        await until(async () => {
+          await click('text');
+          await window.keyboard.press('Control+a');
+          await window.keyboard.insertText(word);
+          return soon(() => requests.includes(`/typed?${word}`));
+        });
         // The website's picture comes a moment later.
         if (!isWholeRun) await window.waitForTimeout(800);
         await pictureOf(window, `browse-${name}-${width}-${zoom}`);
@@ -148,9 +152,12 @@ test('a website is entered, read with and without its conversations, and leaves 
   await window.click('#page-address-website');
   await panes('');
   await stands('https://shop.example/schuhe');
-  await click('text');
-  await window.keyboard.type('Grüße');
-  await arrived('/typed?Grüße');
+  await until(async () => {
+    await click('text');
+    await window.keyboard.press('Control+a');
+    await window.keyboard.type('Grüße');
+    return soon(() => requests.includes('/typed?Grüße'));
+  });
   await window.keyboard.press('Control+a');
   await window.keyboard.press('Control+c');
   await until(async () => {

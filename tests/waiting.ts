@@ -16,15 +16,24 @@ export function patient(page: Page): Page {
 /** Waits until everything that is due by now has run. */
 export const settled = (): Promise<unknown> => new Promise((done) => setImmediate(done));
 
-/** Waits until there is something to find, and gives it. */
-export async function until<T>(find: () => T | undefined | false | Promise<T | undefined | false>): Promise<T> {
-  for (const end = Date.now() + TIMEOUT; Date.now() < end; ) {
+async function within<T>(time: number, find: () => T | undefined | false | Promise<T | undefined | false>) {
+  for (const end = Date.now() + time; Date.now() < end; ) {
     const found = await find();
     if (found) return found;
     await new Promise((done) => setTimeout(done, 20));
   }
+  return undefined;
+}
+
+/** Waits until there is something to find, and gives it. */
+export async function until<T>(find: () => T | undefined | false | Promise<T | undefined | false>): Promise<T> {
+  const found = await within(TIMEOUT, find);
+  if (found) return found;
   throw new Error(`It never happened: ${find}`);
 }
+
+/** Gives what comes of a press, or nothing: a busy browser drops some, and people then press again. */
+export const soon = <T>(find: () => T | undefined | false): Promise<T | undefined> => within(3000, find);
 
 /** Waits for what another program writes into a file, which is there a moment before its text. */
 export const writtenIn = (file: string): Promise<string> => until(() => existsSync(file) && readFileSync(file, 'utf8'));
