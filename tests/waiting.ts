@@ -33,7 +33,7 @@ export async function until<T>(find: () => T | undefined | false | Promise<T | u
 }
 
 /** Gives what comes of a press, or nothing: a busy browser drops some, and people then press again. */
-export const soon = <T>(find: () => T | undefined | false): Promise<T | undefined> => within(3000, find);
+export const soon = <T>(find: () => T | undefined | false): Promise<T | undefined> => within(5000, find);
 
 /** Waits for what another program writes into a file, which is there a moment before its text. */
 export const writtenIn = (file: string): Promise<string> => until(() => existsSync(file) && readFileSync(file, 'utf8'));

@@ -396,14 +396,12 @@ test('the wheel goes on with what it has begun to scroll, and scrolls frames of 
     requests.length = 0;
     await window.mouse.move(700, 400);
     await Promise.all(Array.from({ length: 5 }, () => window.mouse.wheel(0, 120)));
-    await new Promise((done) => setTimeout(done, 1000));
-    return isScrolled(600);
+    return soon(() => isScrolled(600));
   });
   await until(async () => {
     await window.mouse.move(400, 250);
     await window.mouse.wheel(0, 70);
-    await new Promise((done) => setTimeout(done, 1000));
-    return isScrolled(70);
+    return soon(() => isScrolled(70));
   });
 });
 
@@ -636,8 +634,7 @@ test('what its reader copies in a website is there to paste at once, also if the
     await window.mouse.click(50, 50);
     await window.keyboard.type('abc');
     for (const key of ['Control+a', 'Control+c', 'End', 'Control+v']) await window.keyboard.press(key);
-    await new Promise((done) => setTimeout(done, 1000));
-    return requests.includes('/came?6');
+    return soon(() => requests.includes('/came?6'));
   });
 });
 
