@@ -73,8 +73,11 @@ test('what a dialogue lacks after a silent line comes by itself, and only once w
       '#account-profile',
     ],
   ];
+  await page.clock.install();
   for (const [action, open, content] of ways) {
     silent = action;
+    // By itself, a dialogue asks again after two seconds, and a busy machine needs more: meanwhile, the page's clock rests.
+    await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 10_000);
     await open();
     const again = page.locator('dialog[open]').last().getByRole('button', { name: 'Erneut versuchen' });
     await again.waitFor();
@@ -83,6 +86,7 @@ test('what a dialogue lacks after a silent line comes by itself, and only once w
     if (action === 'rating-get') await again.click();
     await alone.push(someState({ account, connected: false }));
     await alone.push(someState({ account }));
+    await page.clock.resume();
     await page.locator(content).first().waitFor();
     assert.equal(asked.filter((each) => each === action).length, 1, action);
     for (const _ of await page.locator('dialog[open]').all()) await page.keyboard.press('Escape');
