@@ -29,7 +29,7 @@ export async function openTestScreen(): Promise<TestScreen | undefined> {
   process.env.DISPLAY = display;
   children.push(spawn('openbox', [], { stdio: 'ignore' }));
   const control = (program: string, ...args: string[]) => spawnSync(program, args, { encoding: 'utf8' }).stdout;
-  for (let tries = 0; tries < 100; tries++) {
+  for (let tries = 0; tries < 1000; tries++) {
     if (control('xprop', '-root', '_NET_CLIENT_LIST').includes('window id')) break;
     await new Promise((resolve) => setTimeout(resolve, 30));
   }

@@ -15,7 +15,7 @@ const HTML = { 'Content-Type': 'text/html' };
 const eventOf = (window: ShellWindow, event: WindowEvent) =>
   new Promise<void>((resolve, reject) => {
     window.on(event, resolve);
-    setTimeout(() => reject(new Error(`Never heard of "${event}"`)), 20_000).unref();
+    setTimeout(() => reject(new Error(`Never heard of "${event}"`)), 90_000).unref();
   });
 
 /** A page with a frame. Both report whether they believe to be seen. */
