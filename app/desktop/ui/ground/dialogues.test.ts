@@ -53,7 +53,7 @@ test('what a dialogue lacks after a silent line comes by itself, and only once w
     asked.push(action);
     return action === silent
       ? { ok: false, status: NO_ANSWER, error: 'Nicht erreichbar.' }
-      : { ok: true, ...contents[action] };
+      : { ok: true, items: [], ...contents[action] };
   };
   Object.assign(alone.answers, { 'layer-request': answer, 'manage-account': answer });
 
