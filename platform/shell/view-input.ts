@@ -49,8 +49,8 @@ export function createInput({ page, documents, size, point, leave, hold }: Input
   let dragged: Message | undefined;
   let pointer = { x: 0, y: 0 };
   let isPressed = false;
-  /** Settles when the page has heard of a press. Only then does a frame of another site take the keyboard. */
-  let pressed: Promise<unknown> | undefined;
+  /** Is there until the page has heard of a press. Only then does a frame of another site take the keyboard. */
+  let pressed: Promise<void> | undefined;
   let isLooking = false;
   const whole: Place = { frame: page, left: 0, top: 0 };
   /** What lay below the pointer when it rested last, and where that was. */
@@ -141,7 +141,12 @@ export function createInput({ page, documents, size, point, leave, hold }: Input
     if (dragged && event.type === 'mouseReleased') drop('drop', event.modifiers);
     // What draws by pressure takes a mouse without any for one that isn't pressed.
     send('Input.dispatchMouseEvent', { ...event, ...pointer, force: event.buttons > 0 ? 0.5 : 0 });
-    if (event.type === 'mousePressed') pressed = last;
+    if (event.type === 'mousePressed') {
+      const own = within(last).then(() => {
+        if (pressed === own) pressed = undefined;
+      });
+      pressed = own;
+    }
     if (event.type === 'mouseMoved') look();
   }
 
@@ -235,10 +240,9 @@ export function createInput({ page, documents, size, point, leave, hold }: Input
   return {
     hear(message) {
       const isTyped = message.kind === 'key' || 'text' in message;
-      const first = before ?? (isTyped ? pressed && within(pressed) : undefined);
-      if (isTyped) pressed = undefined;
-      if (!first && !TAKES_TIME.includes(message.kind)) return void act(message);
-      const sent = Promise.resolve(first)
+      if (!before && !(isTyped && pressed) && !TAKES_TIME.includes(message.kind)) return void act(message);
+      const sent = Promise.resolve(before)
+        .then(() => (isTyped ? pressed : undefined))
         .then(() => act(message))
         .catch(() => {})
         .then(() => {

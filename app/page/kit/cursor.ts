@@ -35,11 +35,12 @@ const observedDocuments = new WeakSet<Document>();
 export const isWebsite = (target: Element): boolean => target.parentElement?.matches('[data-website]') === true;
 
 /**
- * Whether what somebody presses there, or types next, goes to the website itself. While it asks something, its question
- * stands before it, and whoever answers is no longer about the website: they may have decided to leave it.
+ * The website itself, beside its stage. While it asks something, its question stands between the two: whoever answers is
+ * no longer about the website, and may have decided to leave it.
  */
-export const isInWebsite = (element = document.activeElement): boolean =>
-  element?.matches('#site-browser-stage + :last-child') === true;
+export const WEBSITE = '#site-browser-stage + :last-child';
+/** Whether what somebody presses there, or types next, goes to the website itself. */
+export const isInWebsite = (element = document.activeElement): boolean => element?.matches(WEBSITE) === true;
 
 /** Where the next letter goes, also within a frame. */
 export function focusedIn(page: Document): HTMLElement | null {
