@@ -36,6 +36,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
   let siteError = '';
   let readStatus = '';
   let arrived = '';
+  /** The load by which a website goes that stood alone until then. */
+  let leftAlone = 0;
   let reading: ReturnType<typeof setTimeout> | undefined;
 
   /** Takes a message away once it can have been read. What is under way is told until it is done. */
@@ -137,12 +139,22 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     redraw();
   }
 
+  /** The panes go, and whoever has asked for that writes on in the website. */
+  function standAlone(): void {
+    const wish = wishForCursor();
+    void panes.choose('website').then((isThere) => isThere && writeInWebsite(wish));
+  }
+
   window.addEventListener('tivora-site-browser-state', (event) => {
     const state = (event as CustomEvent<SiteViewState>).detail;
     const isNew = state.error !== siteState?.error;
     const wentOn = state.url !== siteState?.url;
     siteState = state;
     if (state.url && keeper.isSiteSeen()) keeper.takeSite(state.url, wentOn);
+    if (state.pageLoadStatus === 'stayed' && state.pageLoadId === leftAlone) {
+      leftAlone = 0;
+      standAlone();
+    }
     // Each error is told once: whatever is told afterwards stays.
     if (state.error && isNew) bar.status = siteError = tAny(state.error);
     else if (!state.error && !state.loading && siteError && bar.status === siteError) bar.status = siteError = '';
@@ -261,13 +273,16 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
      */
     awaitPage(): (address: string, mode: SiteMode) => void {
       const [isStillWanted, { text }] = [isLast(), bar];
+      // Its page's panes come first. Whoever then stays after all finds the website as it was.
+      const isAlone = keeper.isDockEmpty();
       return (address, mode) => {
         if (!isStillWanted()) return;
         const typed = bar.draft === 'typed' && bar.text !== text ? { text: bar.text, draft: bar.draft } : {};
         published.acceptNavigation(address);
         Object.assign(bar, typed);
         // What goes wrong is told in the website's own place.
-        site?.open(address, { mode }).catch(() => {});
+        const opened = site?.open(address, { mode });
+        opened?.then((state) => (leftAlone = (isAlone && state?.pageLoadId) || 0)).catch(() => {});
       };
     },
     /** A pane has gone: the website takes its place. */
