@@ -75,6 +75,12 @@ const LISTS: Readonly<Record<string, string>> = {
   '/list-in-closed-component': `<div id="inner"></div><script>const root = inner.attachShadow({ mode: 'closed' });
     root.innerHTML = '${LIST}';
     root.addEventListener('change', ({ target }) => fetch('/chosen?/list-in-closed-component' + target.value))</script>`,
+  '/list-in-written-frame': `<iframe style="left: 0; top: 0; width: 400px; height: 300px"></iframe><script>{
+    const page = frames[0].document.open();
+    page.write('${LIST}');
+    page.close();
+    page.addEventListener('change', ({ target }) => fetch('/chosen?/list-in-written-frame' + target.value));
+  }</script>`,
   '/list-that-goes-with-the-cursor': LIST.replace('<select', '<select autofocus onblur="this.remove()"'),
   '/list-that-its-page-opens': `${LIST}<button style="position: fixed; left: 20px; top: 20px; width: 300px; height: 40px"
     onclick="document.querySelector('select').showPicker()">`,

@@ -8,9 +8,11 @@ export const LISTS = `{
   const WATCH = '@keyframes view-list {} select:open { animation: view-list }';
   const KEPT = ['padding', 'border', 'border-radius', 'color', 'font'];
   const EDGES = ['padding-left', 'padding-right', 'border-left-width', 'border-right-width'];
-  const sheet = new CSSStyleSheet();
+  // It stays with a document that is written anew.
+  const sheet = globalThis.listSheet ??= new CSSStyleSheet();
   sheet.replaceSync(WATCH);
-  document.adoptedStyleSheets.push(sheet);
+  const dress = ({ adoptedStyleSheets }) => adoptedStyleSheets.includes(sheet) || adoptedStyleSheets.push(sheet);
+  dress(document);
   /** The list for which there is a look. */
   let last;
   const rest = () => {
@@ -31,7 +33,7 @@ export const LISTS = `{
     last = list;
     const root = list.getRootNode();
     // A component has styles of its own, and what happens within it stays there.
-    if (!root.adoptedStyleSheets.includes(sheet)) root.adoptedStyleSheets.push(sheet);
+    dress(root);
     hear(root, KEPT_BACK, keep);
     sheet.replaceSync(WATCH);
     const now = getComputedStyle(list);
