@@ -124,7 +124,8 @@ const LISTENERS = LISTS + HELD_MOUSE + ESCAPE + WRITTEN;
 
 /**
  * Whoever turns to our own window leaves the field they were in: its page may save what they have changed there, and
- * closes what it suggests. Once they come back, they write on.
+ * closes what it suggests. Once they come back, they write on. Says whether they were in a field, or in a frame of another
+ * site.
  */
 const LEAVE_FIELD = `{
   let field = document.hasFocus() ? document.activeElement : undefined;
@@ -132,7 +133,8 @@ const LEAVE_FIELD = `{
   if (field?.isContentEditable || field?.matches('input, textarea, select')) {
     globalThis.leftField = field;
     field.blur();
-  }
+    'field';
+  } else if (field?.matches('iframe, frame')) 'frame';
 }`;
 const RETURN_TO_FIELD = `{
   const field = globalThis.leftField;
@@ -189,7 +191,7 @@ export interface Documents {
   returnToField(): Promise<unknown>;
   /** Whether the page has just begun: what can have the focus may be still to come. */
   isComing(): Promise<boolean>;
-  leaveFullView(): Promise<void>;
+  leaveFullView(): Promise<unknown>;
   /** Whether the reader has written something that they would lose. */
   isWritten(): Promise<boolean>;
 }
@@ -211,8 +213,16 @@ export function createDocuments(devtools: DevTools, heard: (news: DocumentNews) 
     const question = { expression, contextId, returnByValue: true, awaitPromise: true, userGesture };
     return (await devtools.send('Runtime.evaluate', question, session)).result.value;
   }
-  const askAll = <Answer>(expression: string) =>
-    Promise.all([...frames].map(([session, frame]) => ask<Answer>(session, frame, expression).catch(() => undefined)));
+  /** Asks the page itself, whatever its frames do: one of them may hang. */
+  async function askPage<Answer>(expression: string): Promise<Answer | undefined> {
+    const [page] = frames;
+    return page && ask<Answer>(...page, expression);
+  }
+  /** Gives the answers by their sessions: whoever needs one waits for that alone. */
+  const askEach = (expression: string) =>
+    new Map(Array.from(frames, ([session, frame]) => [session, ask(session, frame, expression).catch(() => {})]));
+  /** The session of the frame in which somebody has left a field. */
+  let left = '';
 
   /** Lists a document's frame and those of its own site in it, which have no session of their own. */
   const framesIn = ({ frame, childFrames = [] }: Message): string[] => [frame.id, ...childFrames.flatMap(framesIn)];
@@ -236,6 +246,10 @@ export function createDocuments(devtools: DevTools, heard: (news: DocumentNews) 
     if (session !== undefined && frames.has(session)) hear(session, frame.id).catch(() => {});
   });
 
+  devtools.on('Page.documentOpened', ({ frame }, session) => {
+    if (session !== undefined && frames.has(session)) ask(session, frame.id, LISTENERS).catch(() => {});
+  });
+
   /** Finds the frame with a session of its own that this element shows. Each session knows those in its documents. */
   async function frameIn(session: string, element: number): Promise<readonly [string, string] | undefined> {
     const all = [...frames];
@@ -246,10 +260,6 @@ export function createDocuments(devtools: DevTools, heard: (news: DocumentNews) 
   }
 
   async function spot(session: string, frame: string, x: number, y: number, left = 0, top = 0): Promise<Spot> {
-  devtools.on('Page.documentOpened', ({ frame }, session) => {
-    if (session !== undefined && frames.has(session)) ask(session, frame.id, LISTENERS).catch(() => {});
-  });
-
     const here = { frame: (method: string, params?: Message) => devtools.send(method, params, session), left, top };
     const found = (await ask<string | { x: number; y: number }>(session, frame, shapeAt(x, y))) ?? 'default';
     if (typeof found === 'string') return { ...here, shape: found };
@@ -303,14 +313,19 @@ export function createDocuments(devtools: DevTools, heard: (news: DocumentNews) 
       const [page] = frames;
       return page && spot(...page, x, y);
     },
-    hasFocus: async () => (await askAll<boolean>('document.hasFocus()')).some(Boolean),
-    leaveField: () => askAll(LEAVE_FIELD),
-    returnToField: () => askAll(RETURN_TO_FIELD),
-    isComing: async () => (await askAll<boolean>('document.readyState === "loading"'))[0] !== false,
-    async leaveFullView() {
-      const [page] = frames;
-      if (page) await ask(...page, LEAVE_FULL_VIEW);
+    hasFocus: async () => (await askPage('document.hasFocus()')) === true,
+    async leaveField() {
+      left = '';
+      const [page, ...others] = Array.from(askEach(LEAVE_FIELD), async ([session, answer]) => {
+        const found = await answer;
+        if (found === 'field') left = session;
+        return found;
+      });
+      if ((await page) === 'frame') await Promise.all(others);
     },
+    returnToField: async () => askEach(RETURN_TO_FIELD).get(left),
+    isComing: async () => (await askPage('document.readyState === "loading"').catch(() => true)) !== false,
+    leaveFullView: () => askPage(LEAVE_FULL_VIEW),
     // A frame that hangs counts as not written in: nobody could go on there. Each is asked by itself, so that an
     // advertisement that hangs doesn't hide what stands in the others.
     isWritten: async () =>
