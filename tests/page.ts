@@ -28,6 +28,8 @@ export interface AlonePage {
   holdInput(on: boolean): Promise<void>;
   /** The main process wants everything that is typed; the page tells it once it is saved. */
   saveDrafts(round: number): Promise<void>;
+  /** Somebody has pressed something in another window, or a notification, and the main process brings this one forward. */
+  askElsewhere(): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -153,6 +155,7 @@ export async function openPage(first: AppState = someState(), web = false): Prom
     lead: (target) => page.evaluate((value) => (globalThis as unknown as Fake).lead(value), target),
     holdInput: (on) => page.evaluate((value) => (globalThis as unknown as Fake).hold(value), on),
     saveDrafts: (round) => page.evaluate((value) => (globalThis as unknown as Fake).save(value), round),
+    askElsewhere: () => page.evaluate(() => (globalThis as unknown as Fake).elsewhere()),
     async close() {
       await browser.close();
     },
@@ -200,6 +203,10 @@ export async function openPage(first: AppState = someState(), web = false): Prom
           fake.save = listener;
           return () => {};
         },
+        onAskedElsewhere(listener: () => void) {
+          fake.elsewhere = listener;
+          return () => {};
+        },
       } as Record<string, unknown>,
       { get: (known, name) => (isWeb && name === 'onSiteBrowserState' ? undefined : (known[String(name)] ?? none)) },
     );
@@ -222,4 +229,5 @@ interface Fake {
   lead(target: unknown): void;
   hold(on: boolean): void;
   save(round: number): void;
+  elsewhere(): void;
 }

@@ -426,6 +426,8 @@ export interface Events {
   'hold-input': boolean;
   /** The window is about to come forward by itself: no field takes what its user types in another program. */
   'rest-cursor': undefined;
+  /** The window comes forward for its user, who has pressed something in another one, or a notification. */
+  'asked-elsewhere': undefined;
   'operator-focus': { readonly id: string };
   'open-repair': undefined;
   'open-updates': undefined;

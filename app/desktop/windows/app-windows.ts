@@ -160,6 +160,7 @@ export function createAppWindows(parts: AppWindowsParts): AppWindows {
 
   async function show(): Promise<void> {
     if (!main || main.closed || parts.isQuitting()) return;
+    main.send('asked-elsewhere', undefined);
     await main.show();
     for (const goOn of awaiting.splice(0)) goOn();
     await main.focus();

@@ -3,6 +3,17 @@ import { test } from 'node:test';
 import { openApp, openServer } from '../../../tests/memory-app.ts';
 import { settled, until } from '../../../tests/waiting.ts';
 
+test('the page hears that something was asked for in another window before that comes', async (t) => {
+  const mira = await openApp(t, { server: await openServer(t), name: 'Mira' });
+  await mira.call('open-community', true);
+  await mira.call('workspace', { detach: 'inbox', enabled: true });
+  const own = await until(() => mira.shell?.windows.find(({ path, visible }) => visible && /surface=inbox/.test(path)));
+  await settled();
+  const before = mira.window.sent.length;
+  await mira.shell?.call(own, 'workspace', { detach: 'inbox', enabled: false });
+  assert.equal(mira.window.sent[before]?.channel, 'asked-elsewhere');
+});
+
 test('a new message brings the window forward that shows it, and takes nobody out of it', async (t) => {
   const server = await openServer(t);
   const mira = await openApp(t, { server, name: 'Mira' });

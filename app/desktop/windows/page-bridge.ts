@@ -75,6 +75,7 @@ function installPageBridge(
     onOpenAccount: event('open-account'),
     onShowPane: event('show-pane'),
     onRestCursor: event('rest-cursor'),
+    onAskedElsewhere: event('asked-elsewhere'),
     onOperatorFocus: event('operator-focus'),
     onOpenRepair: event('open-repair'),
     onOpenUpdates: event('open-updates'),

@@ -20,6 +20,8 @@ interface Bridge {
   onHoldInput?(listener: (value: boolean) => void): () => void;
   /** Absent in the web app, whose windows never come forward by themselves. */
   onRestCursor?(listener: () => void): () => void;
+  /** Absent in the web app, which has one window. */
+  onAskedElsewhere?(listener: () => void): () => void;
   onOperatorFocus(listener: (value: Events['operator-focus']) => void): () => void;
   onOpenRepair(listener: () => void): () => void;
   onOpenUpdates(listener: () => void): () => void;
@@ -57,6 +59,7 @@ const SUBSCRIPTIONS = {
   'save-drafts': 'onSaveDrafts',
   'hold-input': 'onHoldInput',
   'rest-cursor': 'onRestCursor',
+  'asked-elsewhere': 'onAskedElsewhere',
   'operator-focus': 'onOperatorFocus',
   'open-repair': 'onOpenRepair',
   'open-updates': 'onOpenUpdates',
