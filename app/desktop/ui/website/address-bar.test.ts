@@ -234,6 +234,24 @@ test('a pane that somebody asks for in another window comes also right after the
   answers.workspace = undefined as never;
 });
 
+test('a pane that comes late after a press leaves the next one to the website, until somebody can have seen it', async () => {
+  const { page } = alone;
+  await comeFromAnotherPage();
+  for (const [delay, panes] of [
+    [0, 'above'],
+    [600, 'unnoticed'],
+  ] as const) {
+    await alone.push(docked(null, null));
+    await unhurried(async () => {
+      await page.click('#page-address');
+      await page.clock.runFor(delay);
+      await alone.push(docked(null, 'websites'));
+      await page.locator('#chat').waitFor();
+      assert.equal(await page.getAttribute('#chat-workspace', 'data-panes'), panes);
+    });
+  }
+});
+
 test('a website that was opened alone has the keyboard once it is seen, however late its browser starts', async () => {
   const { page, answers } = alone;
   await page.fill('#page-address', `${PAGE}/keys`);
