@@ -92,6 +92,7 @@ export function openView(viewParts: {
     const { devtools } = launched;
     const documents = createDocuments(devtools, (news) => {
       if (news === 'refused') emit({ kind: 'refused', what: 'program' });
+      else if (news === 'signsIn') emit({ kind: 'signsIn' });
       else site.renamed();
     });
     /** Somebody has clicked in this document. */

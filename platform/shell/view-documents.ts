@@ -4,6 +4,7 @@ import type { DevTools, Message } from './devtools-pipe.ts';
 import type { Command } from './page-objects.ts';
 import { LISTS } from './view-lists.ts';
 import { within } from './view-pictures.ts';
+import { SIGN_IN } from './view-sign-in.ts';
 
 const WORLD = 'view';
 
@@ -24,7 +25,7 @@ const LOOK = `{
 }`;
 
 /** What a document tells us. The browser itself says nothing of a title that changes later. */
-export type DocumentNews = 'refused' | 'renamed' | 'opened';
+export type DocumentNews = 'refused' | 'renamed' | 'opened' | 'signsIn';
 const NEWS = `{
   const news = new ReadableStream({ start: (queue) => { globalThis.tell = (what) => queue.enqueue(what); } }).getReader();
   globalThis.nextNews = () => news.read().then(({ value }) => value);
@@ -292,7 +293,7 @@ export function createDocuments(devtools: DevTools, heard: (news: DocumentNews) 
     async prepare(session, frame) {
       frames.set(session, frame);
       const source = {
-        source: NEWS + GUARD + QUIET_CLIPBOARD + LISTENERS + LOOK,
+        source: NEWS + GUARD + QUIET_CLIPBOARD + LISTENERS + LOOK + SIGN_IN,
         worldName: WORLD,
         runImmediately: true,
       };

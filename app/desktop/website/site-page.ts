@@ -142,7 +142,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         if (!url) return;
         hasStayed = false;
         navigation = navigationTo(url);
-        push({ loading: true, error: '' });
+        push({ loading: true, error: '', signsIn: false });
         break;
       }
       case 'left':
@@ -173,7 +173,10 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
       case 'navigated':
         load.pending = false;
         layout();
-        push();
+        push(parts.state().pageLoadStatus === 'loading' ? { pageLoadStatus: 'arrived' } : {});
+        break;
+      case 'signsIn':
+        push({ signsIn: true });
         break;
       case 'changed':
         push();

@@ -52,8 +52,13 @@ export interface SiteViewState {
   readonly asks: boolean;
   /** Grows with every "open"; 0 without a view. */
   readonly pageLoadId: number;
-  /** `leaving`: the page before may still ask whether it may be left. `stayed`: it has, and its reader stays. */
-  readonly pageLoadStatus: 'idle' | 'leaving' | 'loading' | 'ready' | 'failed' | 'stayed';
+  /**
+   * `leaving`: the page before may still ask whether it may be left. `stayed`: it has, and its reader stays. `arrived`: the
+   * page stands there, and loads its pictures.
+   */
+  readonly pageLoadStatus: 'idle' | 'leaving' | 'loading' | 'arrived' | 'ready' | 'failed' | 'stayed';
+  /** One sees a field there to sign in with. Older programs don't tell. */
+  readonly signsIn?: boolean;
   readonly desktopMode?: boolean;
 }
 
