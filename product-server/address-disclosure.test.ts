@@ -30,7 +30,7 @@ const DISCLOSED = {
     'karte.example/?saddr=Gartenweg+5&daddr=Klinik',
     'karte.example/weg?nach=48.3985,9.9925',
     'web.briefe.example/k/#@jonas',
-    'messenger.com/t/first.last',
+    'www.messenger.com/t/first.last',
     'chat.verein.example/direct/jonas',
     'my.shop.example/bestellungen',
     'portal.klinik.example/befund/123',

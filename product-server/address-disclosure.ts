@@ -70,13 +70,14 @@ function isPersonal(address: string): boolean {
 
 /** Some pages counted as public once, such as documents shared by link. Nobody can open their board any more. */
 const isPublic = (address: string) => addressRules.publicAddress(address) !== null;
-const withoutScheme = (address: string) => address.replace(/^https?:\/\//, '');
+/** The forms above begin with the host: a chat's address may still have its "www". */
+const fromHost = (address: string) => address.replace(/^https?:\/\/(?:www\.)?/, '');
 
 /**
  * Whether anyone who looks for words or people may find what was written beside the page. Whoever wrote it always does,
  * and so does whoever has the address.
  */
-export const mayFind = remember((address: string) => isPublic(address) && !isKey(withoutScheme(address)));
+export const mayFind = remember((address: string) => isPublic(address) && !isKey(fromHost(address)));
 
 /** Whether people may be told who didn't ask: where their friends are, and what goes on everywhere. */
-export const mayTell = remember((address: string) => mayFind(address) && !isPersonal(withoutScheme(address)));
+export const mayTell = remember((address: string) => mayFind(address) && !isPersonal(fromHost(address)));
