@@ -1,7 +1,8 @@
-// What SQLite doesn't know about texts. Each thread that asks the database has these functions.
+// What SQLite doesn't know about texts and addresses. Each thread that asks the database has these functions.
 import type { DatabaseSync } from 'node:sqlite';
 import { domainToUnicode } from 'node:url';
 import { small as smallText } from '../app/shared/search-words.ts';
+import { mayFind, mayTell } from './address-disclosure.ts';
 
 /** SQLite's own `lower` knows no umlauts. */
 export const small = (text: unknown): string => smallText(String(text ?? ''));
@@ -23,4 +24,7 @@ function readable(address: unknown): string {
 
 export function addTextFunctions(database: DatabaseSync): void {
   for (const each of [small, sorted, readable]) database.function(each.name, { deterministic: true }, each);
+  for (const [name, answer] of Object.entries({ mayFind, mayTell })) {
+    database.function(name, { deterministic: true }, (address) => Number(answer(String(address))));
+  }
 }

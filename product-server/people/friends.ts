@@ -1,7 +1,7 @@
 // A member's friends and requests, and which friends are there right now.
-import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import type { Friendship, OnlineFriend, PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { noAccount } from '../actions.ts';
+import { mayTell } from '../address-disclosure.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { friendshipOf } from './relationships.ts';
 
@@ -16,21 +16,6 @@ const ALL = `SELECT id, username, relationship FROM (
 const PAGES = `${ALL} ORDER BY CASE relationship WHEN 'incoming' THEN 0 WHEN 'outgoing' THEN 1 ELSE 2 END, username
   LIMIT ${PAGE + 1} OFFSET ?2`;
 const FRIENDS = `${ALL} WHERE relationship = 'friends' ORDER BY username`;
-
-/** Names of parameters with what somebody looks for. */
-const WORDS = /^(?:q|query|search(?:_?(?:query|term|text|word))?|such(?:e|begriff|wort)|keywords?)$/i;
-/** More such names, for pages on which a site shows what it found: elsewhere they mean anything. */
-const WORDS_THERE = /^(?:k|p|s|text|wd|_nkw)$/i;
-const RESULTS = /\/(?:search|suche|results?|find|s(?:ch)?)(?:[./]|$)/i;
-
-function isSearch(address: string): boolean {
-  const { pathname, searchParams } = new URL(address);
-  const there = RESULTS.test(pathname) ? WORDS_THERE : pathname === '/' ? /^s$/ : undefined;
-  return [...searchParams].some(([name, value]) => value !== '' && (WORDS.test(name) || there?.test(name)));
-}
-
-/** Friends learn where somebody is, but not what they search for, nor what an older app still takes for public. */
-const mayTell = (address: string) => layerFor(address) !== null && !isSearch(address);
 
 export interface Friends {
   list(member: Member, offset: number): Promise<PeopleActions['friendships']['out']>;

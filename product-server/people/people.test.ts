@@ -168,6 +168,7 @@ test('friendships go the ways that they can, and last through a block, unseen', 
     ['https://suche.example/search?q=krebs', false],
     ['https://shop.example/?s=krebs', false],
     ['https://shop.example/s/ref=nb?k=krebs', false],
+    ['https://notizen.example/p/8fk2mq7xlpztrw3a', false],
   ] as const) {
     layPresence(server, jonas, page);
     assert.equal((await online())[0]?.activity.length, isTold ? 1 : 0, page);

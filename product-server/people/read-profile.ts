@@ -39,7 +39,7 @@ const FRIENDS = `SELECT id, username FROM accounts WHERE id IN
       UNION SELECT asker FROM people_friendships WHERE asked = ?1 AND accepted AND NOT aside)`;
 const CONTRIBUTIONS = `SELECT item.id, type, created, item.title, layer, layers.title AS layerTitle, url
   FROM layer_contents AS item JOIN layers ON layers.id = layer
-  WHERE author = ? ORDER BY item.rowid DESC LIMIT ${PAGE + 1} OFFSET ?`;
+  WHERE author = ?1 AND (author = ?2 OR mayFind(url)) ORDER BY item.rowid DESC LIMIT ${PAGE + 1} OFFSET ?3`;
 
 type Lists = Pick<PeopleActions, 'profile-posts' | 'profile-friends' | 'profile-contributions'>;
 type List<Name extends keyof Lists> = (
@@ -164,7 +164,7 @@ export function createReadProfile(
     },
     async contributions({ user, offset, preview }, member) {
       seenBy(user, preview, member);
-      const rows = await search(CONTRIBUTIONS, user, offset);
+      const rows = await search(CONTRIBUTIONS, user, (!preview && member?.id) || '', offset);
       const items = rows.slice(0, PAGE).map((row) => ({
         id: String(row.id),
         type: row.type as 'post',

@@ -24,6 +24,7 @@ const foundIn = (some: string) => `SELECT found.content AS id, title, body,
     (SELECT count(*) FROM json_each(?2) WHERE instr(found.words, value) > 0) AS held
   FROM layer_words AS found JOIN layer_contents AS item ON item.id = found.content
   WHERE found.number IN (${some}) AND comment IS NULL AND item.author NOT IN ${BLOCKED} AND held > 0 AND held * 2 >= json_array_length(?2)
+    AND (item.author = ?1 OR mayFind((SELECT url FROM layers WHERE id = item.layer)))
   ORDER BY held DESC, active DESC, found.number DESC LIMIT ${PAGE + 1} OFFSET ?3`;
 
 /** Gives the text in one line, and without what would be read as bold or code. */

@@ -15,7 +15,7 @@ export const namesSecret = (name: string): boolean => SECRET_NAME.test(name) || 
 
 /** Where letters and digits, or small letters and capitals, follow each other as in no word. */
 const BORDER = /(?<=[a-z])(?=[A-Z\d])|(?<=[A-Z])(?=\d)|(?<=\d)(?=[A-Za-z])/g;
-const borders = (text: string) => text.match(BORDER)?.length ?? 0;
+export const borders = (text: string) => text.match(BORDER)?.length ?? 0;
 const SHORTEST = 12;
 
 /** "iPhone15ProMax" consists of words and one number, so it is no key. */

@@ -1,0 +1,83 @@
+// To whom the server hands an address that they don't have. One that is public by its form may still open somebody's
+// pad, or say with whom they write: such a page has its chat and its board as any other, but nobody is led there.
+import { borders } from '../app/shared/addresses/secret-parts.ts';
+import { addressRules } from '../app/shared/addresses/urls.ts';
+import { remember } from '../app/shared/remember.ts';
+
+/** Names that people give their own server for notes or meetings, which lets in whoever knows what these are called. */
+const OPEN_ROOMS = /^(?:(?:bbb|codimd|greenlight|hedgedoc|jitsi|meet|[a-z]*pads?)\d*\.[^/]+\.|[\w.-]*pad\.[^/]+\/p\/)/;
+
+/** A whole word between hyphens belongs to a title: each part of it is looked at alone. */
+const TITLE = /(?<![^_-])[A-Z]?[a-z]{3,}(?![^_-])/;
+/** Words that are written together, as in names of source code. */
+const JOINED_WORD = /[A-Z][a-z]{6,}/;
+/** Some newspapers number their articles so: "das-aendert-sich-65f01a2b3c4d5e6f7a8b9c0d". */
+const NUMBERED_TITLE = /(?<![^-])(?:[a-z]+-){3}[\da-f]+$/;
+const hasId = (text: string, length: number) =>
+  !NUMBERED_TITLE.test(text) &&
+  text
+    .split(TITLE.test(text) ? /[_-]/ : JOINED_WORD)
+    .some((part) => part.length >= length && borders(part) * 5 >= part.length);
+
+/** Nobody can guess so long an id. Those of products and most films are shorter. */
+const LONG = 15;
+/** Songs and some films have long ones, too. */
+const WORKS =
+  /\/(?:albums?|artists?|channel|detail|episodes?|movies?|playlists?|serie|shows?|songs?|tracks?|videos?|w|watch)\//;
+
+/** Behind these steps, a short id opens something as well, or the number of a call. */
+const HANDED_OVER = /\/(?:[dfjs]|calls?|invite|join|meetings?|polls?|share[ds]?|sharing)\/([\w-]+)(?![\w%-])/g;
+const SHORT = 6;
+
+/** Whether the address lets in whoever has it. */
+function isKey(address: string): boolean {
+  // What has a name in the query is no key, or the page wouldn't be public.
+  const unnamed = address.replace(/=[^&#/]*/g, '');
+  return (
+    OPEN_ROOMS.test(unnamed) ||
+    [...unnamed.matchAll(HANDED_OVER)].some(([, id = '']) => /^\d{9,}$/.test(id) || hasId(id, SHORT)) ||
+    (!WORKS.test(unnamed) && unnamed.split(/[^\w-]+/).some((piece) => hasId(piece, LONG)))
+  );
+}
+
+/** Behind such names are people's own things. Some have pages for everybody as well, which are seldom numbered. */
+const OWN_THINGS = /^(?:(?:app|chat|meine?|my)\.[^/]+\.|(?:cloud|fotos?|photos?|portal)\.[^/]+\.[^/]+\/.*\d)/;
+/** Programs that run in a page say behind the "#" with whom somebody writes. */
+const WITH_WHOM = /^messenger\.|^web\.[^#]+#|^[^#]+#.*@/;
+/**
+ * Behind these steps stands what somebody looks for, where they go, or with whom they write. Far from a site's front
+ * page, they are folders as any other.
+ */
+const STEPS = /^[^/]+(?:\/[^/?]+){0,2}\/(?:search|suche|directions|chats?|direct|dms?|room)[/.?#]./;
+/** Also somebody's house, and where they are. */
+const MAPS = /\/maps\/(?:@|dir\/|place\/[^/]*\+\d)/;
+/** Whatever the query of such a page says, somebody looks for it. */
+const RESULTS = /\/(?:results?|find|s(?:ch)?)(?:[/.]|$)/;
+/** Names of parameters with what somebody looks for. */
+const WORDS = /^(?:q|query|search(?:_?(?:query|term|text|word))?|such(?:e|begriff|wort)|keywords?)$/i;
+/** Several words, or a point on a map. */
+const TYPED = /\S \S|\d\.\d+,-?\d/;
+
+/** Whether the address tells what somebody does for themselves. */
+function isPersonal(address: string): boolean {
+  if ([OWN_THINGS, WITH_WHOM, STEPS, MAPS].some((form) => form.test(address))) return true;
+  const { pathname, search, searchParams } = new URL(`https://${address}`);
+  if (search && RESULTS.test(pathname)) return true;
+  return [...searchParams].some(
+    ([name, value]) => value !== '' && (WORDS.test(name) || (pathname === '/' && name === 's') || TYPED.test(value)),
+  );
+}
+
+/** Some pages counted as public once, such as documents shared by link. Nobody can open their board any more. */
+const isPublic = (address: string) => addressRules.publicAddress(address) !== null;
+/** The forms above begin with the host: a chat's address may still have its "www". */
+const fromHost = (address: string) => address.replace(/^https?:\/\/(?:www\.)?/, '');
+
+/**
+ * Whether anyone who looks for words or people may find what was written beside the page. Whoever wrote it always does,
+ * and so does whoever has the address.
+ */
+export const mayFind = remember((address: string) => isPublic(address) && !isKey(fromHost(address)));
+
+/** Whether people may be told who didn't ask: where their friends are, and what goes on everywhere. */
+export const mayTell = remember((address: string) => mayFind(address) && !isPersonal(fromHost(address)));
