@@ -907,7 +907,7 @@ test('an editor has a long text as soon as it was pasted, and other fields what 
 
 test('a page tells that one signs in there as soon as one sees a field for that, and not before', async () => {
   await place(1, 1);
-  const off = view.on(({ kind }) => kind === 'signsIn' && requests.push(kind));
+  const off = view.on((event) => event.kind === 'signsIn' && event.now && requests.push(event.kind));
   for (const path of ['/reveals-frame', '/reveals-component', ...HIDDEN.map((_, each) => `/reveals-field-${each}`)]) {
     requests.length = 0;
     await load(path);

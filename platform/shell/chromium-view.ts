@@ -92,7 +92,7 @@ export function openView(viewParts: {
     const { devtools } = launched;
     const documents = createDocuments(devtools, (news) => {
       if (news === 'refused') emit({ kind: 'refused', what: 'program' });
-      else if (news === 'signsIn') emit({ kind: 'signsIn' });
+      else if (news === 'signsIn') emit({ kind: 'signsIn', now: true });
       else site.renamed();
     });
     /** Somebody has clicked in this document. */
@@ -119,6 +119,8 @@ export function openView(viewParts: {
         mayRepeat: ask.mayRepeat,
         renewed(isRemembered) {
           touched = false;
+          // The page before may have told it until now.
+          emit({ kind: 'signsIn', now: false });
           ask.renew();
           pictures.renewed();
           // With a frame of another site in it, such a page may not be drawn before its size changes.

@@ -59,8 +59,8 @@ export type ViewEvent =
   | { readonly kind: 'loading' | 'stopped' | 'parsed' | 'loaded' | 'navigated' }
   /** The page's title changed, or its way back or forward. */
   | { readonly kind: 'changed' }
-  /** One sees a field there for a password, or for the name that goes with it. */
-  | { readonly kind: 'signsIn' }
+  /** Whether one sees a field there for a password, or for the name that goes with it. No new page has one yet. */
+  | { readonly kind: 'signsIn'; readonly now: boolean }
   /** The page stands still until its reader has answered. `stays`: they don't leave it after all. */
   | { readonly kind: 'asks' }
   | { readonly kind: 'answered'; readonly stays: boolean }

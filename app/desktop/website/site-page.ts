@@ -142,7 +142,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         if (!url) return;
         hasStayed = false;
         navigation = navigationTo(url);
-        push({ loading: true, error: '', signsIn: false });
+        push({ loading: true, error: '' });
         break;
       }
       case 'left':
@@ -176,7 +176,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         push(parts.state().pageLoadStatus === 'loading' ? { pageLoadStatus: 'arrived' } : {});
         break;
       case 'signsIn':
-        push({ signsIn: true });
+        push({ signsIn: event.now });
         break;
       case 'changed':
         push();
