@@ -76,6 +76,8 @@ test('sign-up, a chat, a review, a block and a website’s question need no mous
   await page.keyboard.type('shop.example');
   await press('Enter');
   await page.waitForSelector('#message:enabled');
+  // Until its conversations lie above it, Tab leads through the website.
+  await page.waitForSelector('[data-panes=above]');
   await tabTo('button Unterseite');
   await press('Enter');
   await page.waitForSelector('#scope-page[aria-pressed=true]');
