@@ -24,6 +24,7 @@ const DISCLOSED = {
   ],
   'to those who search': [
     'suche.example/search?query=krebs',
+    'shop.example/de/de/shop/Suche?text=krebs',
     'wohnungen.example/suche/ulm/3-zimmer',
     'karte.example/maps/dir/Gartenweg+5/Frauenklinik+Ulm',
     'karte.example/maps/place/Gartenweg+5,+89073+Ulm/',

@@ -48,11 +48,11 @@ const WITH_WHOM = /^messenger\.|^web\.[^#]+#|^[^#]+#.*@/;
  * Behind these steps stands what somebody looks for, where they go, or with whom they write. Far from a site's front
  * page, they are folders as any other.
  */
-const STEPS = /^[^/]+(?:\/[^/?]+){0,2}\/(?:search|suche|directions|chats?|direct|dms?|room)[/.?#]./;
+const STEPS = /^[^/]+(?:\/[^/?]+){0,2}\/(?:search|suche|directions|chats?|direct|dms?|room)[/.?#]./i;
 /** Also somebody's house, and where they are. */
 const MAPS = /\/maps\/(?:@|dir\/|place\/[^/]*\+\d)/;
 /** Whatever the query of such a page says, somebody looks for it. */
-const RESULTS = /\/(?:results?|find|s(?:ch)?)(?:[/.]|$)/;
+const RESULTS = /\/(?:search|suche|results?|find|s(?:ch)?)(?:[/.]|$)/i;
 /** Names of parameters with what somebody looks for. */
 const WORDS = /^(?:q|query|search(?:_?(?:query|term|text|word))?|such(?:e|begriff|wort)|keywords?)$/i;
 /** Several words, or a point on a map. */
@@ -68,8 +68,10 @@ function isPersonal(address: string): boolean {
   );
 }
 
+/** Longer ones hold much more than the name of a page, and would have to be judged anew each time. */
+const LONGEST = 1000;
 /** Some pages counted as public once, such as documents shared by link. Nobody can open their board any more. */
-const isPublic = (address: string) => addressRules.publicAddress(address) !== null;
+const isPublic = (address: string) => address.length <= LONGEST && addressRules.publicAddress(address) !== null;
 /** The forms above begin with the host: a chat's address may still have its "www". */
 const fromHost = (address: string) => address.replace(/^https?:\/\/(?:www\.)?/, '');
 

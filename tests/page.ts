@@ -204,7 +204,11 @@ export async function openPage(first: AppState = someState(), web = false): Prom
           return () => {};
         },
         onAskedElsewhere(listener: () => void) {
-          fake.elsewhere = listener;
+          const before = fake.elsewhere;
+          fake.elsewhere = () => {
+            before?.();
+            listener();
+          };
           return () => {};
         },
       } as Record<string, unknown>,

@@ -22,10 +22,13 @@ export const SIGN_IN = `{
   const isSeen = (field) => field.offsetHeight > 9 && field.checkVisibility({ opacityProperty: true, visibilityProperty: true });
   let looks = ${LOOKS};
   const look = () => {
+    const began = performance.now();
     for (const field of fieldsIn(document)) sight.observe(field);
     const isFound = [...inView].some(isSeen);
     if (isFound) tell('signsIn');
-    if (!isFound && (document.readyState === 'loading' || looks-- > 0)) setTimeout(look, ${PAUSE});
+    // In a very large page, a look takes its time, and leaves the rest to the page.
+    const pause = Math.max(${PAUSE}, 20 * (performance.now() - began));
+    if (!isFound && (document.readyState === 'loading' || looks-- > 0)) setTimeout(look, pause);
     else sight.disconnect();
   };
   look();

@@ -88,7 +88,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
     hasStayed = false;
     layout();
     const pageLoadStatus = view().state.empty || isOnItsWay ? 'loading' : 'leaving';
-    push({ url, loading: true, error: '', pageLoadId, pageLoadStatus });
+    push({ url, loading: true, error: '', pageLoadId, pageLoadStatus, signsIn: false });
     try {
       await view().load(url);
       if (!isCurrent() || parts.state().pageLoadStatus === 'failed') return;

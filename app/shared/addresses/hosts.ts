@@ -21,7 +21,8 @@ export const isOwnDoor = (host: string): boolean => OWN_DOOR.test(host);
 
 /** Refuses names and addresses that only mean something on one machine or in one network. */
 export function isPublicHost(host: string): boolean {
-  if (!host.includes('.') || host.includes(':')) return false;
+  // No name server knows a longer one, and each of its labels would be looked at.
+  if (host.length > 253 || !host.includes('.') || host.includes(':')) return false;
   // No name server knows a host with an empty label, and its site may have no name at all.
   if (/^\.|\.\.|\.$/.test(host)) return false;
   if (OWN_NETWORK.test(host) || isOwnDoor(host)) return false;

@@ -155,7 +155,6 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
     // The main process takes no note of who turns to a conversation, but of who writes.
     if (hasTurned()) await request('writing', undefined);
     const arrival = await openPanes({ url: seen.url, ...panes, ...(await turn) }, refused, signal);
-    if (arrival && wish) site?.keepSignIn();
     return arrival && { ...arrival, shown: seen.shown };
   }
 

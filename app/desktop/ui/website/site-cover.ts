@@ -91,6 +91,7 @@ export function createSiteCover({ isPreview, isSignIn, clear, changed }: SiteCov
       signal.addEventListener('abort', () => {
         seen = 'both';
         notice();
+        draw();
       });
     },
   };
