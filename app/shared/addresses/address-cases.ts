@@ -136,6 +136,7 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     '198.19.255.1',
     'mueller.synology.me',
     'f3a9.ngrok-free.app',
+    `${'a.'.repeat(126)}de`,
   ].map((host) => ({ raw: `http://${host}/geheim`, reason: 'non-public-host', url: null })),
   { raw: 'https://myfritz.box/', reason: 'public', url: 'https://myfritz.box/', page: 'https://myfritz.box/' },
   { raw: 'http://198.20.0.1/', reason: 'public', url: 'http://198.20.0.1/', page: 'https://198.20.0.1/' },
