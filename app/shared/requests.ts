@@ -97,6 +97,8 @@ export interface Requests {
   writing: { in: string | undefined; out: Done };
   /** Whether somebody is in the middle of something in this window: as long as they are, nothing takes it away. */
   'in-use': { in: boolean; out: Done };
+  /** Leads to the address bar, which only the main window has. */
+  'write-address': { in: undefined; out: Done };
   /** Gives a wish that takes several requests its number: the later ones carry it. */
   'take-turn': { in: undefined; out: number };
   'open-page': {
@@ -328,6 +330,7 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'open-extension-folder': 'main',
   writing: 'both',
   'in-use': 'main',
+  'write-address': 'both',
   'take-turn': 'main',
   'open-page': 'main',
   'add-page': 'both',
@@ -428,6 +431,8 @@ export interface Events {
   'rest-cursor': undefined;
   /** The window comes forward for its user, who has pressed something in another one, or a notification. */
   'asked-elsewhere': undefined;
+  /** Somebody has pressed a key for the address bar in another window. */
+  'write-address': undefined;
   'operator-focus': { readonly id: string };
   'open-repair': undefined;
   'open-updates': undefined;

@@ -25,6 +25,7 @@ type Names =
   | 'check-page'
   | 'preview-tone'
   | 'open-updates'
+  | 'write-address'
   | 'open-share-service';
 
 export interface AppRequestParts {
@@ -42,6 +43,7 @@ export interface AppRequestParts {
   confirmPage: ConfirmPage;
   playSound(kind: string, preview: boolean, tone: string): void;
   openUpdates(): void;
+  writeAddress(): void;
   readonly t: Translator;
   /** Opens the address in the user's browser; fails when nothing opens it. */
   openAddress(url: string): Promise<void>;
@@ -107,6 +109,13 @@ export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
       check: nothing,
       run() {
         parts.openUpdates();
+        return { ok: true };
+      },
+    },
+    'write-address': {
+      check: nothing,
+      run() {
+        parts.writeAddress();
         return { ok: true };
       },
     },

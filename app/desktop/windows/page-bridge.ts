@@ -76,6 +76,7 @@ function installPageBridge(
     onShowPane: event('show-pane'),
     onRestCursor: event('rest-cursor'),
     onAskedElsewhere: event('asked-elsewhere'),
+    onWriteAddress: event('write-address'),
     onOperatorFocus: event('operator-focus'),
     onOpenRepair: event('open-repair'),
     onOpenUpdates: event('open-updates'),

@@ -1,7 +1,8 @@
 // The middle of the window: at most two panes, drawn from the record, moved by requests.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { wishForCursor } from '../../../page/kit/cursor.ts';
+import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
+import { wishToWrite } from '../../../page/kit/held-words.ts';
 import { windowSize } from '../../../page/kit/lengths.ts';
 import { placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
@@ -21,10 +22,11 @@ import { capture } from '../ground/drafts.ts';
 import type { Preferences } from '../ground/preferences.ts';
 import { appState } from '../ground/state.ts';
 import { isNewcomer } from '../pages/newcomer.ts';
+import { createReader, type Reader } from '../website/reader.ts';
 import { shareWithSite } from '../website/site-layout.ts';
 import { createSiteView, type SiteView } from '../website/site-view.ts';
 import { createWebPreview, type WebPreview } from '../website/web-preview.ts';
-import { siteStage, websitePane, writeInWebsite } from '../website/website-pane.ts';
+import { siteStage, websitePane } from '../website/website-pane.ts';
 import { type ChatSplit, createChatSplit } from './chat-split.ts';
 import { createDockReports } from './dock-reports.ts';
 import { createDockState, type DockState, type DockView, type Surface } from './dock-state.ts';
@@ -48,6 +50,7 @@ export interface Dock {
   readonly guests: Guests['published'];
   readonly split: ChatSplit;
   readonly panes: DockState;
+  readonly reader: Reader;
   /** Only the app's main window can show a website. */
   readonly site: SiteView | undefined;
   /** The web app's way to show one. */
@@ -57,6 +60,8 @@ export interface Dock {
   place(kind: PaneKind, position: 'left' | 'right' | 'full'): void;
   minimize(kind: PaneKind): void;
   restore(kind: PaneKind): boolean;
+  /** Restores a pane for whoever has pressed for it. `wish` is that of their press: in a chat, they write next. */
+  show(kind: PaneKind, wish: CursorWish): void;
   /** Draws the panes anew, for changes that no snapshot brings. */
   layout(): void;
   update(state: AppState): void;
@@ -81,7 +86,9 @@ export function createDock(
   });
   const panes = createDockState(surface, () => surface === 'main' && low, sessionStorage);
   const split = createChatSplit(preferences);
-  const site = surface === 'main' && window.Tivora.onSiteBrowserState ? createSiteView(redraw, split.ratio) : undefined;
+  const reader = createReader((wish) => chat.write(wish));
+  const site =
+    surface === 'main' && window.Tivora.onSiteBrowserState ? createSiteView(reader, redraw, split.ratio) : undefined;
   const web = surface === 'main' && !site ? createWebPreview(redraw) : undefined;
   const guests = createGuests(redraw);
   const chat = createChatView(guests, redraw);
@@ -113,12 +120,16 @@ export function createDock(
     window.dispatchEvent(new Event('tivora-save-drafts'));
     if (!panes.minimize(kind)) return;
     redraw();
-    writeInWebsite(wishForCursor());
+    reader.asked('website');
   }
   function restore(kind: PaneKind): boolean {
     const was = panes.restore(kind);
     if (was) redraw();
     return was;
+  }
+  function show(kind: PaneKind, wish: CursorWish): void {
+    restore(kind);
+    reader.asked(kind === 'websites' ? 'chat' : 'board', wish);
   }
   const actions = {
     drag,
@@ -129,7 +140,7 @@ export function createDock(
     close(kind: PaneKind) {
       const wish = wishForCursor();
       panes.restore(kind);
-      void workspaceCall({ close: kind }).then((isClosed) => isClosed && writeInWebsite(wish));
+      void workspaceCall({ close: kind }).then((isClosed) => isClosed && reader.asked('website', wish));
     },
   };
 
@@ -166,7 +177,11 @@ export function createDock(
             aria-label=${kindName('website')}>${websitePane(false)}</section>`;
     }
     return html`<section class="workspace-placeholder empty" data-slot=${side}>
-      ${nextConversation(shownPanes, (kind) => place(kind, side))}
+      ${nextConversation(shownPanes, (kind) => {
+        const wish = wishToWrite();
+        place(kind, side);
+        show(kind, wish);
+      })}
     </section>`;
   }
 
@@ -194,11 +209,13 @@ export function createDock(
     openCommunity,
     split,
     panes,
+    reader,
     site,
     web,
     place,
     minimize,
     restore,
+    show,
     layout: redraw,
     update(state) {
       panes.update(state);

@@ -22,6 +22,7 @@ interface Bridge {
   onRestCursor?(listener: () => void): () => void;
   /** Absent in the web app, which has one window. */
   onAskedElsewhere?(listener: () => void): () => void;
+  onWriteAddress?(listener: () => void): () => void;
   onOperatorFocus(listener: (value: Events['operator-focus']) => void): () => void;
   onOpenRepair(listener: () => void): () => void;
   onOpenUpdates(listener: () => void): () => void;
@@ -60,6 +61,7 @@ const SUBSCRIPTIONS = {
   'hold-input': 'onHoldInput',
   'rest-cursor': 'onRestCursor',
   'asked-elsewhere': 'onAskedElsewhere',
+  'write-address': 'onWriteAddress',
   'operator-focus': 'onOperatorFocus',
   'open-repair': 'onOpenRepair',
   'open-updates': 'onOpenUpdates',

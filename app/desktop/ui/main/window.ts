@@ -14,6 +14,7 @@ import { createDock, type Dock } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
 import { talk } from '../dock/inbox-pane.ts';
 import { createFrame, type Frame } from '../frame/frame.ts';
+import { onAddressKey } from '../ground/address-keys.ts';
 import { errorBanner, pauseBanner } from '../ground/banners.ts';
 import { listen } from '../ground/bridge.ts';
 import { useAddressBar } from '../ground/current-bar.ts';
@@ -30,7 +31,7 @@ import { followFriends } from '../people/online-friends.ts';
 import { openGuide } from '../support/open-guide.ts';
 import { showRestartBanner } from '../updates/restart-banner.ts';
 import { createAddressBar } from '../website/address-bar.ts';
-import { addressForm, reachByKeyboard } from '../website/address-view.ts';
+import { addressForm, writeAddress } from '../website/address-view.ts';
 import { selectByPane } from './select-by-pane.ts';
 import { sidebar } from './sidebar.ts';
 import { showOpenTabs, tabRows } from './tab-rows.ts';
@@ -80,12 +81,13 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
   const address = surface === 'main' ? createAddressBar(dock, dock.site, draw) : undefined;
   if (address) {
     useAddressBar(address);
-    reachByKeyboard();
-  }
+    onAddressKey(writeAddress);
+    listen('write-address', writeAddress);
+  } else onAddressKey();
   const showChosenPage = (wish: CursorWish) => {
     frame.closeDrawer();
     for (const kind of ['layer', 'websites'] as const) dock.restore(kind);
-    dock.chat.write(wish);
+    dock.reader.asked('page', wish);
   };
   const savedPagesApi = saved && createSavedPagesApi(saved, showChosenPage);
   const list =

@@ -8,6 +8,7 @@ import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { keepTyped } from '../../../page/kit/form.ts';
+import { wishToWrite } from '../../../page/kit/held-words.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { createLeavingRows } from '../../../page/kit/leaving-rows.ts';
 import { openSelect } from '../../../page/kit/open-select.ts';
@@ -89,7 +90,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   }
 
   async function visit({ url, title }: SavedPageView): Promise<void> {
-    const wish = wishForCursor();
+    const wish = wishToWrite();
     const pageCame = addressBar()?.awaitPage();
     const reply = await openPage({ url, title });
     if (!reply.ok) throw UserError.of(reply.error || 'Die Webseite konnte nicht geöffnet werden.');

@@ -1,7 +1,8 @@
 // A page that somebody keeps. Where it is among the pages of this device, it tells what goes on there.
 import { html, type TemplateResult } from 'lit-html';
-import { keepCursor, wishForCursor } from '../../../page/kit/cursor.ts';
+import { keepCursor } from '../../../page/kit/cursor.ts';
 import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
+import { wishToWrite } from '../../../page/kit/held-words.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
@@ -65,7 +66,7 @@ export function savedRow(page: SavedPageView, rows: SavedRows): TemplateResult {
   const host = new URL(url).hostname;
   const isSelected = isOpenPage(page, rows);
   const open = async () => {
-    const wish = wishForCursor();
+    const wish = wishToWrite();
     if (await ask('open-page', { url, title })) rows.chosen(wish);
   };
   return html`<li class="room placed ${isSelected ? 'here' : ''} ${tab && (tab.excluded || !tab.visible) ? 'off' : ''}" ${placed(host)} data-page=${url}>

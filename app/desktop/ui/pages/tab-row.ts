@@ -1,7 +1,8 @@
 // A browser's tab: what goes on there, and what one can do about it.
 import { html, type TemplateResult } from 'lit-html';
-import { keepCursor, wishForCursor } from '../../../page/kit/cursor.ts';
+import { keepCursor } from '../../../page/kit/cursor.ts';
 import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
+import { wishToWrite } from '../../../page/kit/held-words.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
 import { type MenuEntry, openMenu } from '../../../page/kit/options-menu.ts';
@@ -44,9 +45,9 @@ const asTab = (group: ListedGroup, { id, visible }: BrowserTabRow) =>
 async function select(group: ListedGroup, tab: BrowserTabRow, { state, chosen }: Rows): Promise<void> {
   const why = refusal(tab, state);
   const { url, title } = tab;
-  const wish = wishForCursor();
-  if (why) toast(why);
-  else if (await ask('open-page', { url, title, ...asTab(group, tab) })) chosen(wish);
+  if (why) return void toast(why);
+  const wish = wishToWrite();
+  if (await ask('open-page', { url, title, ...asTab(group, tab) })) chosen(wish);
 }
 
 const options = (tab: BrowserTabRow, { markTab }: TabRows): MenuEntry[] => [

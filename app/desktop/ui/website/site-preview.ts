@@ -21,8 +21,7 @@ export interface PreviewTask {
   settle(result: Preview): void;
 }
 
-/** `arrived` is called once, as soon as the page stands there. */
-export function createPreviewTask(signal?: AbortSignal, arrived?: () => void): PreviewTask {
+export function createPreviewTask(signal?: AbortSignal): PreviewTask {
   const { promise: result, resolve } = Promise.withResolvers<Preview>();
   let pageLoad = 0;
   /** Where the page is once it stands there. Its pictures may take longer than anybody waits. */
@@ -55,10 +54,7 @@ export function createPreviewTask(signal?: AbortSignal, arrived?: () => void): P
     if (!pageLoad) early = state;
     if (state.pageLoadId !== pageLoad) return;
     const { pageLoadStatus, open, url, error } = state;
-    if (!seenAt && (pageLoadStatus === 'arrived' || pageLoadStatus === 'ready')) {
-      seenAt = url;
-      arrived?.();
-    }
+    if (pageLoadStatus === 'arrived' || pageLoadStatus === 'ready') seenAt ||= url;
     if (pageLoadStatus === 'ready' && open && url) settle({ shown: true, url });
     else if (pageLoadStatus === 'stayed') settle({ shown: false, stays: true });
     else if (pageLoadStatus === 'failed') {
