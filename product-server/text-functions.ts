@@ -8,7 +8,8 @@ import { mayFind, mayTell } from './address-disclosure.ts';
 export const small = (text: unknown): string => smallText(String(text ?? ''));
 
 /** Where a name stands in a list: "Öl" beside "Ohr", and not after "Zoo". */
-const sorted = (text: unknown): string => small(text).normalize('NFD').replace(/\p{M}/gu, '').replaceAll('ß', 'ss');
+export const sorted = (text: unknown): string =>
+  small(text).normalize('NFD').replace(/\p{M}/gu, '').replaceAll('ß', 'ss');
 
 /** An address as people read it: it is kept as networks write it. */
 function readable(address: unknown): string {

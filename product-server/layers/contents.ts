@@ -3,6 +3,7 @@ import type { ContentType } from '../../app/shared/layers/layer-contents.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
+import { publicTitle } from './page-title.ts';
 import { liveliest } from './tables.ts';
 
 export interface NewContent {
@@ -18,7 +19,7 @@ export interface NewContent {
 }
 
 export interface Contents {
-  /** What its author calls the page is the page's title from now on, if it had none. */
+  /** What its author calls the page is the page's title from now on, if it had none and everybody may read it. */
   publish(content: NewContent, pageTitle?: string): string;
   /** Refuses an item that isn't there, or no longer. */
   find(id: string): { readonly layer: string; readonly author: string };
@@ -28,7 +29,7 @@ export interface Contents {
 
 export const contentGone = () => new Refused('Dieser Beitrag ist nicht mehr da.', 404);
 
-export function openContents({ database, clock }: Pick<Ground, 'database' | 'clock'>): Contents {
+export function openContents({ database, clock, accounts }: Pick<Ground, 'database' | 'clock' | 'accounts'>): Contents {
   const insert = database.prepare(
     `INSERT INTO layer_contents (id, layer, type, author, title, body, rating, quote, created, active)
       VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ${liveliest('?9')})`,
@@ -49,7 +50,8 @@ export function openContents({ database, clock }: Pick<Ground, 'database' | 'clo
       inTransaction(database, () => {
         insert.run(id, layer, type, author, title, body, rating ?? null, quote ?? null, clock.now());
         for (const item of attachments) attach.run(id, item);
-        name.run(pageTitle, layer);
+        const { profile } = accounts.find(author) ?? {};
+        if (pageTitle && profile) name.run(publicTitle(pageTitle, profile), layer);
       });
       return id;
     },

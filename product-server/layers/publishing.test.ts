@@ -114,6 +114,31 @@ test('a page is called as the first who knows its title calls it, and not by its
   assert.partialDeepStrictEqual(await ask('open', { layer }), { layer: { title: 'Schuhe für alle' } });
 });
 
+test('for everybody, a page is called without what a tab says to its owner alone', async () => {
+  const { post, ...server } = await open();
+  const profile = { firstName: 'Zoë An', lastName: 'von Müller' };
+  const { token } = server.accounts.signIn((await layAccount(server, 'Zoë', { profile })).id);
+  const titles = {
+    '(3) Rote Schuhe': 'Rote Schuhe',
+    '[12] Rote Schuhe': 'Rote Schuhe',
+    '(99+) Rote Schuhe': 'Rote Schuhe',
+    '(500) Days of Summer': '(500) Days of Summer',
+    '1984': '1984',
+    'Schuhe von nebenan': 'Schuhe von nebenan',
+    '(3) Willkommen zurück, Zoë An von Müller': 'shop.example',
+    'Hallo ZOE! – Schuhe': 'shop.example',
+    'Zoës Wunschliste': 'shop.example',
+    'Konto von Frau Mueller': 'shop.example',
+  };
+  for (const [index, [title, expected]] of Object.entries(titles).entries()) {
+    const url = `https://shop.example/${index}`;
+    const layer = layLayer(server, url);
+    await server.ask('open', { url, title, anonymous: false }, token);
+    await server.ask('publish', post(index, { layer, anonymous: false }), token);
+    assert.partialDeepStrictEqual(await server.ask('open', { url }), { layer: { title: expected } }, title);
+  }
+});
+
 test('a request is carried out once, for good and for all that came after it', async () => {
   const { asMira, layer, post, files, read, ask } = await open();
   const sent = post(1, { draftFiles: files(1, 100, 101) });

@@ -2,6 +2,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { migrate } from '../migrations.ts';
 import { addTextFunctions } from '../text-functions.ts';
+import { publicTitle } from './page-title.ts';
 import { indexed } from './word-index.ts';
 
 /** An item's activity makes it the liveliest of all, also when the clock was set back meanwhile. */
@@ -11,6 +12,7 @@ export const liveliest = (now: string): string =>
 export function migrateLayers(database: DatabaseSync): void {
   addTextFunctions(database);
   database.function('indexed', { deterministic: true }, indexed);
+  database.function('publicTitle', (title, profile) => publicTitle(String(title), JSON.parse(String(profile))));
   migrate(database, 'layers', STEPS);
 }
 
@@ -283,4 +285,11 @@ const STEPS: readonly string[] = [
   // From this number on, an İ is kept as an i.
   `CREATE TABLE layer_words_from (number INTEGER NOT NULL);
   INSERT INTO layer_words_from SELECT ifnull(max(number) + 1, 0) FROM layer_words;`,
+
+  // Pages had their titles as the first tab told them, with its owner's name. Where nothing stands any more, nobody knows
+  // whose name it would be.
+  `UPDATE layers SET title = ifnull((
+    SELECT publicTitle(layers.title, profile) FROM layer_contents AS item JOIN accounts ON accounts.id = author
+    WHERE layer = layers.id ORDER BY item.rowid LIMIT 1
+  ), '') WHERE title <> ''`,
 ];
