@@ -3,7 +3,6 @@ import type { ContentType } from '../../app/shared/layers/layer-contents.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
-import { publicTitle } from './page-title.ts';
 import { liveliest } from './tables.ts';
 
 export interface NewContent {
@@ -35,7 +34,7 @@ export function openContents({ database, clock, accounts }: Pick<Ground, 'databa
       VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ${liveliest('?9')})`,
   );
   const attach = database.prepare('INSERT INTO layer_attachments VALUES (?, ?)');
-  const name = database.prepare("UPDATE layers SET title = ? WHERE id = ? AND title = ''");
+  const name = database.prepare("UPDATE layers SET title = publicTitle(?, url, ?) WHERE id = ? AND title = ''");
   const remove = database.prepare('DELETE FROM layer_contents WHERE id = ?');
   const byId = database.prepare('SELECT layer, author FROM layer_contents WHERE id = ?');
   return {
@@ -51,7 +50,7 @@ export function openContents({ database, clock, accounts }: Pick<Ground, 'databa
         insert.run(id, layer, type, author, title, body, rating ?? null, quote ?? null, clock.now());
         for (const item of attachments) attach.run(id, item);
         const { profile } = accounts.find(author) ?? {};
-        if (pageTitle && profile) name.run(publicTitle(pageTitle, profile), layer);
+        if (pageTitle && profile) name.run(pageTitle, JSON.stringify(profile), layer);
       });
       return id;
     },

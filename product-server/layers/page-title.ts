@@ -3,8 +3,11 @@ import type { PersonalData } from '../../app/shared/account/account-record.ts';
 import { fullName } from '../../app/shared/account/full-name.ts';
 import { sorted } from '../text-functions.ts';
 
-/** As in "(3) Forum", "[2] Forum" or "(99+) Forum". In "(500) Days of Summer", the number belongs to the title. */
-const COUNTER = /^[([](?:\d{1,2}|\d+\+)[)\]]\s+/;
+/** As in "(3) Forum", "[2] Forum" or "(99+) Forum". */
+const COUNTER = /^[([](\d{1,3}|\d+\+)[)\]]\s+/;
+/** In "(500) Days of Summer", the number belongs to the title, and then stands in the address, too. */
+const withoutCounter = (title: string, url: string) =>
+  title.replace(COUNTER, (counter, number) => (number.length === 3 && url.includes(number) ? counter : ''));
 
 /** Words between single spaces. Sites may write "Mueller" for "Müller". */
 const plainWords = (text: string) =>
@@ -34,5 +37,5 @@ function namesPerson(title: string, person: Person): boolean {
 }
 
 /** Gives nothing when the title holds the name of the person whose tab it is: such a page goes by its site's name. */
-export const publicTitle = (title: string, person: Person): string =>
-  namesPerson(title, person) ? '' : title.replace(COUNTER, '');
+export const publicTitle = (title: string, url: string, person: Person): string =>
+  namesPerson(title, person) ? '' : withoutCounter(title, url);

@@ -122,6 +122,7 @@ test('for everybody, a page is called without what a tab says to its owner alone
     '(3) Rote Schuhe': 'Rote Schuhe',
     '[12] Rote Schuhe': 'Rote Schuhe',
     '(99+) Rote Schuhe': 'Rote Schuhe',
+    '(147) Rote Schuhe': 'Rote Schuhe',
     '(500) Days of Summer': '(500) Days of Summer',
     '1984': '1984',
     'Schuhe von nebenan': 'Schuhe von nebenan',
@@ -131,7 +132,7 @@ test('for everybody, a page is called without what a tab says to its owner alone
     'Konto von Frau Mueller': 'shop.example',
   };
   for (const [index, [title, expected]] of Object.entries(titles).entries()) {
-    const url = `https://shop.example/${index}`;
+    const url = `https://shop.example/${index}/500-days-of-summer`;
     const layer = layLayer(server, url);
     await server.ask('open', { url, title, anonymous: false }, token);
     await server.ask('publish', post(index, { layer, anonymous: false }), token);

@@ -12,7 +12,9 @@ export const liveliest = (now: string): string =>
 export function migrateLayers(database: DatabaseSync): void {
   addTextFunctions(database);
   database.function('indexed', { deterministic: true }, indexed);
-  database.function('publicTitle', (title, profile) => publicTitle(String(title), JSON.parse(String(profile))));
+  database.function('publicTitle', (title, url, profile) =>
+    publicTitle(String(title), String(url), JSON.parse(String(profile))),
+  );
   migrate(database, 'layers', STEPS);
 }
 
@@ -289,7 +291,7 @@ const STEPS: readonly string[] = [
   // Pages had their titles as the first tab told them, with its owner's name. Where nothing stands any more, nobody knows
   // whose name it would be.
   `UPDATE layers SET title = ifnull((
-    SELECT publicTitle(layers.title, profile) FROM layer_contents AS item JOIN accounts ON accounts.id = author
+    SELECT publicTitle(layers.title, url, profile) FROM layer_contents AS item JOIN accounts ON accounts.id = author
     WHERE layer = layers.id ORDER BY item.rowid LIMIT 1
   ), '') WHERE title <> ''`,
 ];
