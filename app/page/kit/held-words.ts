@@ -3,13 +3,11 @@
 //   const wish = wishToWrite();            at the press
 //   await …
 //   wish.give(field);                      with the cursor come the words
+import { isLetter } from './blind-keys.ts';
 import { type CursorWish, wishForCursor } from './cursor.ts';
 
 /** Milliseconds. Whoever still sees no field by then has looked up. */
 const PATIENCE = 10_000;
-
-const isLetter = (event: KeyboardEvent) =>
-  event.key.length === 1 && (!(event.ctrlKey || event.metaKey || event.altKey) || event.getModifierState('AltGraph'));
 
 export function wishToWrite(): CursorWish {
   const wish = wishForCursor();

@@ -223,8 +223,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
       if (isShared()) return void (await openShared());
       const wish = wishForCursor();
       dock.reader.asked('address', wish);
-      const hasCome = await enter(bar.text);
-      if (!hasCome && bar.draft === 'entered') dock.reader.asked('mending', wish);
+      if (!(await enter(bar.text))) dock.reader.ledNowhere(wish);
     },
     external,
     turn,

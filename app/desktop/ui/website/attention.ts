@@ -111,6 +111,7 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
   return {
     asked(next: Asked): void {
       [asked, askedAt] = [next, now()];
+      if (next === 'address') page({ pageLoadStatus: 'leaving' });
       // They are done in the website.
       if (next === 'elsewhere') [place, doneAt] = ['else', now()];
     },
@@ -166,9 +167,9 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
         if (since(askedAt) > PATIENCE) return undefined;
         return isKnown() ? 'chat' : 'nobody';
       }
+      if (asked === 'address' && arrivedAt === NEVER) return 'nobody';
       if (isCovered) return isInWebsite() ? 'buttons' : undefined;
-      if (asked === 'address') return arrivedAt < NEVER ? 'website' : 'nobody';
-      return asked === 'website' ? 'website' : undefined;
+      return asked === 'address' || asked === 'website' ? 'website' : undefined;
     },
   };
 }
