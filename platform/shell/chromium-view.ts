@@ -93,6 +93,7 @@ export function openView(viewParts: {
     const documents = createDocuments(devtools, (news) => {
       if (news === 'refused') emit({ kind: 'refused', what: 'program' });
       else if (news === 'signsIn') emit({ kind: 'signsIn', now: true });
+      else if (news === 'takesKey') emit({ kind: 'takesKey' });
       else site.renamed();
     });
     /** Somebody has clicked in this document. */

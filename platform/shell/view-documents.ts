@@ -25,7 +25,7 @@ const LOOK = `{
 }`;
 
 /** What a document tells us. The browser itself says nothing of a title that changes later. */
-export type DocumentNews = 'refused' | 'renamed' | 'opened' | 'signsIn';
+export type DocumentNews = 'refused' | 'renamed' | 'opened' | 'signsIn' | 'takesKey';
 const NEWS = `{
   const news = new ReadableStream({ start: (queue) => { globalThis.tell = (what) => queue.enqueue(what); } }).getReader();
   globalThis.nextNews = () => news.read().then(({ value }) => value);
@@ -120,8 +120,19 @@ const HELD_MOUSE = `{
   for (const type of ['mousedown', 'mousemove', 'mouseup', 'dragstart']) addEventListener(type, hold, true);
 }`;
 
+/** With most keys that write nothing, one reads on, unless the page does something of its own with them, as games do. */
+const TAKEN_KEYS = `{
+  let toldAt = -Infinity;
+  const look = (event) => {
+    if (!event.defaultPrevented || event.timeStamp < toldAt + 300) return;
+    toldAt = event.timeStamp;
+    tell('takesKey');
+  };
+  addEventListener('keydown', (event) => /^(?:Enter| |Arrow.*)$/.test(event.key) && setTimeout(look, 0, event), true);
+}`;
+
 /** A page that its own script writes anew, as many editors do with their frame, forgets who has listened to it. */
-const LISTENERS = LISTS + HELD_MOUSE + ESCAPE + WRITTEN;
+const LISTENERS = LISTS + HELD_MOUSE + ESCAPE + WRITTEN + TAKEN_KEYS;
 
 /**
  * Whoever turns to our own window leaves the field they were in: its page may save what they have changed there, and

@@ -61,6 +61,8 @@ export type ViewEvent =
   | { readonly kind: 'changed' }
   /** Whether one sees a field there for a password, or for the name that goes with it. No new page has one yet. */
   | { readonly kind: 'signsIn'; readonly now: boolean }
+  /** The page itself has done something with a key that writes nothing. */
+  | { readonly kind: 'takesKey' }
   /** The page stands still until its reader has answered. `stays`: they don't leave it after all. */
   | { readonly kind: 'asks' }
   | { readonly kind: 'answered'; readonly stays: boolean }

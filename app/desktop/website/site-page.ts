@@ -178,6 +178,9 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
       case 'signsIn':
         push({ signsIn: event.now });
         break;
+      case 'takesKey':
+        push({ takenKeys: (parts.state().takenKeys ?? 0) + 1 });
+        break;
       case 'changed':
         push();
         break;

@@ -59,6 +59,8 @@ export interface SiteViewState {
   readonly pageLoadStatus: 'idle' | 'leaving' | 'loading' | 'arrived' | 'ready' | 'failed' | 'stayed';
   /** One sees a field there to sign in with. Older programs don't tell. */
   readonly signsIn?: boolean;
+  /** How many keys the page itself has taken with which one would read on elsewhere: somebody plays there. */
+  readonly takenKeys?: number;
   readonly desktopMode?: boolean;
 }
 

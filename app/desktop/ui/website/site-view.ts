@@ -82,6 +82,7 @@ export function createSiteView(reader: Reader, redraw: () => void, ratio: () => 
   let accepted = 0;
   let early: SiteViewState | undefined;
   let preview: PreviewTask | undefined;
+  let takenKeys: number | undefined;
   let moved = false;
   let following = false;
   /** Its reader has led it on, and its next page isn't there yet. */
@@ -319,7 +320,10 @@ export function createSiteView(reader: Reader, redraw: () => void, ratio: () => 
     if (address !== siteState.address) moved = true;
     siteState = { ...siteState, address, loading: state.loading, signsIn: state.signsIn === true };
     reader.page(state);
-    if (siteState.signsIn) layout();
+    const plays = state.takenKeys !== takenKeys;
+    takenKeys = state.takenKeys;
+    if (plays) reader.did('website');
+    if (plays || siteState.signsIn) layout();
     reader.settle();
     if (state.pageLoadStatus === 'stayed' && siteState.mode === 'website') {
       // The reader has stayed on the page, whose conversations stand beside it already.
