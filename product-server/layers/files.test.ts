@@ -43,6 +43,7 @@ const signedIn = (token: string): Record<string, string> => (token ? { Authoriza
 /** A picture of 3 by 2 pixels, as far as anybody looks. */
 const png = Buffer.alloc(5000, 'Tivora');
 Buffer.from('89504e470d0a1a0a0000000d494844520000000300000002', 'hex').copy(png);
+Buffer.from('0000135b49444154', 'hex').copy(png, 33);
 
 function formOf(fields: Readonly<Record<string, string>>, file: Uint8Array, name = 'Bild.png') {
   const parts = Object.entries({ layer, title: 'Schuhe', ...fields }).map(
@@ -167,6 +168,14 @@ test('a picture is public at once, and can be read from anywhere in it', async (
     else assert.ok(png.subarray(from, to + 1).equals(part.body), range);
     if (expected === 206) assert.equal(told, `bytes ${from}-${to}/5000`);
   }
+});
+
+test('what the last release’s apps still send along with a picture reaches nobody', async () => {
+  const note = Buffer.from('\0\0\0\x04tEXtMira\0\0\0\0');
+  const { file } = await upload(mira, {}, Buffer.concat([png.subarray(0, 33), note, png.subarray(33)]));
+  const body = Buffer.from((await read(file)).body);
+  assert.ok(png.subarray(33).equals(body.subarray(33 + note.length)));
+  assert.ok(!body.includes('Mira'));
 });
 
 test('what is meant for a post stays private, and an upload that comes twice is stored once', async () => {

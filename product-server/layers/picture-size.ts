@@ -1,4 +1,5 @@
 // How large a picture is when it is shown, from the few bytes that tell.
+import { orientationIn } from '../../platform/files/orientation.ts';
 
 export interface PictureSize {
   readonly width: number;
@@ -9,7 +10,7 @@ export interface PictureSize {
 export type ReadAt = (position: number, length: number) => Promise<Buffer>;
 
 const MOST_SECTIONS = 1000;
-/** In bytes: the longest notes that a picture's section may hold, as in a JPEG. */
+/** In bytes: which side is up stands at the beginning of the notes. */
 const MOST_NOTES = 65_536;
 
 /** How many bytes the notes before the first frame of an animation may take. */
@@ -73,7 +74,7 @@ async function pngSize(read: ReadAt): Promise<PictureSize | undefined> {
     // A picture that is cut off or damaged still has its size.
     if (section.length < 8 || name === 'IDAT') break;
     const length = section.readUInt32BE(0);
-    if (name === 'eXIf' && length < MOST_NOTES && isTurned(await read(position + 8, length))) {
+    if (name === 'eXIf' && isTurned(await read(position + 8, Math.min(length, MOST_NOTES)))) {
       return sizeOf(height, width);
     }
     position += 12 + length;
@@ -108,19 +109,5 @@ async function jpegSize(read: ReadAt): Promise<PictureSize | undefined> {
   return undefined;
 }
 
-const ORIENTATION = 0x0112;
-
-/** Cameras note how they were held: from 5 on, the picture lies on its side. Damaged notes turn nothing. */
-function isTurned(tiff: Buffer): boolean {
-  const little = tiff[0] === 0x49;
-  const short = (at: number) => (little ? tiff.readUInt16LE(at) : tiff.readUInt16BE(at));
-  try {
-    const first = little ? tiff.readUInt32LE(4) : tiff.readUInt32BE(4);
-    for (let entry = first + 2, left = short(first); left > 0; entry += 12, left--) {
-      if (short(entry) === ORIENTATION) return short(entry + 8) >= 5;
-    }
-  } catch (error) {
-    if (!(error instanceof RangeError)) throw error;
-  }
-  return false;
-}
+/** From 5 on, the picture lies on its side. */
+const isTurned = (notes: Buffer) => (orientationIn(notes) ?? 0) >= 5;

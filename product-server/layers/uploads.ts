@@ -7,6 +7,7 @@ import { CAPTION_LENGTH, TITLE_LENGTH } from '../../app/shared/layers/layer-cont
 import { HEAD_BYTES, type LayerMediaType, mediaTypeOf, UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
 import { LONGEST_SIDE, MOST_PIXELS } from '../../app/shared/layers/picture-limits.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
+import { stripMetadata } from '../../platform/files/strip-metadata.ts';
 import { type Caller, check, SIGNED_OUT } from '../actions.ts';
 import { attachmentType } from '../conversations/attachment-type.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
@@ -234,7 +235,8 @@ async function write(
 ): Promise<{ size: number; head: Buffer }> {
   let size = 0;
   let head = Buffer.alloc(0);
-  for await (const part of parts) {
+  // Older apps send the notes of photos along.
+  for await (const part of stripMetadata(parts)) {
     size += part.length;
     if (size > UPLOAD_BYTES) throw new Refused('Bitte eine Datei bis 25 MB wählen.', 413);
     if (head.length < HEAD_BYTES) {

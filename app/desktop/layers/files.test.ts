@@ -43,6 +43,7 @@ type Reply = Partial<UploadedFile> & {
 
 const png = Buffer.alloc(2_500_000, 'Tivora');
 Buffer.from('89504e470d0a1a0a0000000d494844520000000300000002', 'hex').copy(png);
+Buffer.from('0026257349444154', 'hex').copy(png, 33);
 const jpeg = Buffer.from('ffd8ffe000104a46494600', 'hex');
 const gif = Buffer.from('GIF89a..........');
 const film = Buffer.from('\0\0\0\x18ftypisom\0\0\0\0isommp42');
