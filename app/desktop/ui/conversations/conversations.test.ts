@@ -169,6 +169,28 @@ test('the notice of an invitation leads to where one can accept it', async () =>
   await alone.push(state(conversation, account));
 });
 
+test('whoever invites is told what a newcomer reads, and that is true', async () => {
+  const { page } = alone;
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  const group = String((await server.ask('conversation-create', { type: 'group', name: 'Garten' }, mira)).id);
+  await server.ask('message-send', { conversation: group, body: 'Wer hat den Schlüssel?', files: [] }, mira);
+  await alone.push(state(group, account));
+  await page.locator('.talk-head').getByRole('button', { name: 'Mitglieder' }).click();
+  await page.getByRole('button', { name: 'Mitglied einladen' }).click();
+  const form = page.getByRole('dialog', { name: 'Zur Gruppe einladen' });
+  await form.getByText('Wer beitritt, sieht auch, was bisher geschrieben wurde.').waitFor();
+  await form.getByLabel('Benutzername').fill('Jonas');
+  await accessible(page, 'dialog:last-of-type');
+  await form.getByRole('button', { name: 'Einladen' }).click();
+  await form.waitFor({ state: 'detached' });
+  await server.ask('conversation-manage', { conversation: group, operation: 'accept' }, jonas);
+  const { items } = await server.ask('messages', { conversation: group }, jonas);
+  assert.equal((items as { body: string }[])[0]?.body, 'Wer hat den Schlüssel?');
+  await page.keyboard.press('Escape');
+  await server.ask('conversation-manage', { conversation: group, operation: 'leave' }, mira);
+  await alone.push(state(conversation, account));
+});
+
 test('somebody who reads further up keeps their line, whether somebody writes on or newer messages join it', async () => {
   const { page } = alone;
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;

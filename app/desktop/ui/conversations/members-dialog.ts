@@ -83,7 +83,8 @@ export function openMembers({
       send: t('Einladen'),
       repeats: true,
       fields: () => html`<label class="field"><span>${t('Benutzername')}</span>
-        <input class="input" name="username" required maxlength="24"></label>`,
+        <input class="input" name="username" required maxlength="24" aria-describedby="invite-help"></label>
+        <p class="note" id="invite-help">${t('Wer beitritt, sieht auch, was bisher geschrieben wurde.')}</p>`,
       async submit(data) {
         const username = String(data.get('username'));
         await askServer('conversation-manage', { conversation: id, operation: 'invite', username });
