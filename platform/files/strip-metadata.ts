@@ -204,6 +204,24 @@ function* walkGif(file: PassingFile): Walk {
   yield* clearRest(file);
 }
 
+/** How far north and east, and maybe how high: some films note that again and again beside their pictures. */
+const PLACE = /[+-]\d\d\.\d+[+-]\d{3}\.\d+(?:[+-][\d.]+)?(?=[^\d.])/g;
+const LONGEST_PLACE = 64;
+
+function* clearPlaces(file: PassingFile, length: number): Walk {
+  for (let left = length; left > 0; ) {
+    while (!file.has(Math.min(left, 2 * LONGEST_PLACE))) yield;
+    const piece = file.ahead.subarray(0, left);
+    for (const { 0: place, index } of piece.toString('latin1').matchAll(PLACE))
+      piece.fill(' ', index, index + place.length);
+    // The last one may go on in the next part, unless there is none.
+    const isLast = piece.length === left || piece.length < 2 * LONGEST_PLACE;
+    const ready = isLast ? piece.length : piece.length - LONGEST_PLACE;
+    file.pass(ready);
+    left = isLast ? 0 : left - ready;
+  }
+}
+
 const MP4_PARENTS = ['moov', 'trak'];
 const MP4_NOTES = ['udta', 'meta', 'uuid', 'free', 'skip'];
 
@@ -223,6 +241,9 @@ function* walkMp4(file: PassingFile): Walk {
       ahead.write('free', 4);
       file.pass(head);
       file.pass(length - head, clear);
+    } else if (name === 'mdat') {
+      file.pass(head);
+      yield* clearPlaces(file, length - head);
     } else file.pass(MP4_PARENTS.includes(name) ? head : length);
   }
 }
