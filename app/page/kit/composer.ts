@@ -8,6 +8,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { t } from '../texts.ts';
 import { type CursorWish, wishForCursor } from './cursor.ts';
+import { createDoubtfulWords, type Meant } from './doubtful-words.ts';
 import { enterToSend } from './enter-to-send.ts';
 import { icon } from './icon.ts';
 import { placed } from './place.ts';
@@ -46,12 +47,13 @@ export interface Composer {
   enter(place: string): void;
   draw(look: ComposerLook): TemplateResult;
   settle(): void;
-  /** The user wants to write here; `wish` may come from an earlier press. */
-  write(wish?: CursorWish): void;
+  /** The user wants to write here; `wish` may come from an earlier press. Until they have `meant` that, nothing goes out. */
+  write(wish?: CursorWish, meant?: Meant): void;
 }
 
 export function createComposer({ id, length, ids, redraw, signal, ...parts }: ComposerParts): Composer {
-  const words = createUnsentWords({ ...parts, changed: redraw });
+  const doubtful = createDoubtfulWords(parts.send, () => words, redraw);
+  const words = createUnsentWords({ ...parts, send: doubtful.send, changed: redraw });
   let shownPlace = '';
   const field = () => document.getElementById(id) as HTMLTextAreaElement | null;
   let drawnField: HTMLTextAreaElement | null | undefined;
@@ -75,7 +77,9 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
     field()?.focus();
   }
   function type({ target }: Event): void {
-    if (shownPlace) words.typed(shownPlace, textIn(target as HTMLTextAreaElement));
+    const text = textIn(target as HTMLTextAreaElement);
+    if (shownPlace) doubtful.typed(shownPlace, text);
+    if (shownPlace) words.typed(shownPlace, text);
     redraw();
   }
 
@@ -102,7 +106,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
           ?disabled=${!open} @input=${type} @keydown=${enterToSend} @blur=${() => enabled || queueMicrotask(redraw)}></textarea>`,
       );
       return html`<form id=${ids?.form ?? nothing} class="composer ${host ? 'placed' : ''} ${first ? 'first' : ''}"
-        ${placed(host ?? '')} @submit=${submit}>
+        ${placed(host ?? '')} @submit=${submit} @mousedown=${doubtful.end}>
         ${underWay(words.underWay(shownPlace))}
         <div class="box">
           ${to} ${ownField}
@@ -134,8 +138,10 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       cursorWish?.give(currentField);
       cursorWish = undefined;
     },
-    write(wish = wishForCursor()) {
+    write(wish = wishForCursor(), meant) {
       cursorWish = wish;
+      if (meant) doubtful.begin(meant);
+      else doubtful.end();
       redraw();
     },
   };

@@ -79,7 +79,7 @@ function sit() {
     }
     return [attention.middle(wanted), keyboard];
   }
-  return after;
+  return { after, meansChat: attention.meansChat };
 }
 
 const ENTERED = ['enters an address', 300, 'page is there', 100, 'page is whole', 220, 'panes come'] as const;
@@ -106,15 +106,27 @@ test('who looks at the keyboard writes where they mean to, and who reads keeps w
     ['panes', 'buttons', ...ENTERED, 500, 1800, 'page asks for a password'],
     ['panes', 'buttons', ...ENTERED, 500, 'scrolls in a pane', 'page asks for a password'],
     ['panes', 'nobody', 'panes come', 9000, 'enters an address', 300, 'page is refused', 'panes come', 400],
-    // Whoever presses a page of a list writes in its chat, unless one signs in there.
-    ['panes', 'nobody', 'presses a page', 300, 'page is whole', 100],
-    ['panes', 'chat', 'presses a page', 300, 'page is whole', 600],
-    ['panes', 'chat', 'presses a page', 300, 'page is there', 1600],
-    ['panes', 'chat', 'presses a page', 300, 'page fails'],
-    ['panes', 'buttons', 'presses a page', 300, 'page is whole', 400, 'page asks for a password', 900],
-    ['panes', 'nobody', 'presses a page', 10_001, 'page is whole', 900],
+    // Whoever presses a page of a list writes in its chat, unless one signs in there, or they press for the chat itself.
+    ['panes', 'chat', 'presses a page', 300, 'page is there'],
+    ['panes', 'buttons', 'presses a page', 300, 'page is whole', 1800, 'page asks for a password'],
     ['panes', 'chat', 'presses a page', 300, 'page asks for a password', 900, 'presses “Chat”'],
   ] as const) {
-    assert.deepEqual(sit()(steps), [middle, keyboard], steps.join(', '));
+    assert.deepEqual(sit().after(steps), [middle, keyboard], steps.join(', '));
+  }
+});
+
+test('words go out only once a page that was pressed has had the time to ask for a password', () => {
+  for (const [meansChat, ...steps] of [
+    [undefined, 'presses a page', 5000],
+    [undefined, 'presses a page', 300, 'page is whole', 2000],
+    [true, 'presses a page', 300, 'page is whole', 2300],
+    [true, 'presses a page', 300, 'page is there', 4500],
+    [true, 'presses a page', 300, 'page fails'],
+    [false, 'presses a page', 300, 'page asks for a password'],
+    [true, 'presses a page', 300, 'page asks for a password', 'presses “Chat”'],
+  ] as const) {
+    const { after, meansChat: now } = sit();
+    after(steps);
+    assert.equal(now(), meansChat, steps.join(', '));
   }
 });

@@ -37,12 +37,13 @@ export type Keyboard = 'website' | 'chat' | 'address' | 'buttons' | 'nobody';
 
 /** So many milliseconds after somebody has pressed or typed, they are still about it. */
 const A_MOMENT = 1000;
-/** Whoever has had panes before them for two seconds reads there. A page takes a moment to tell what it is. */
+/**
+ * Whoever has had panes before them for two seconds reads there, and a page that is whole for so long has drawn its forms.
+ * It takes a moment to tell what it is.
+ */
 const SETTLED = 2200;
 /** Nobody waits longer for a website. */
 const PATIENCE = 10_000;
-/** Scripts draw many forms once all has loaded, and pictures may take much longer than the words around them. */
-const [DRAWN, WRITTEN] = [500, 1500];
 const [NEVER, ONCE] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
 
 export interface AttentionParts {
@@ -94,9 +95,6 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
   function turned(): void {
     if (asked === 'address') asked = 'nothing';
   }
-
-  /** Whether the page has had the time to show where one signs in. */
-  const isKnown = () => !isComing || since(readyAt) > DRAWN || since(arrivedAt) > WRITTEN;
 
   /** What the website tells of its page. */
   function page(state: Pick<SiteViewState, 'pageLoadStatus' | 'signsIn'>): void {
@@ -156,6 +154,17 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
       [cover, noticedAt] = ['both', ONCE];
       page({ pageLoadStatus: 'idle' });
     },
+    /**
+     * Whether somebody who has pressed a page in a list means its chat, and not to sign in on the page. Nothing while
+     * that isn't known.
+     */
+    meansChat(): boolean | undefined {
+      if (asked !== 'page') return true;
+      if (signsIn) return false;
+      // Pictures may take much longer than all else.
+      const isWhole = !isComing || since(readyAt) > SETTLED || since(arrivedAt) > 2 * SETTLED;
+      return isWhole || undefined;
+    },
     /** Whose the keyboard is. Nothing where it stays with whoever has it. */
     keyboard(): Keyboard | undefined {
       const isCovered = cover === 'both' && isNoticed();
@@ -163,9 +172,7 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
       if (asked === 'board') return 'buttons';
       if (asked === 'mending') return 'address';
       if (asked === 'page') {
-        if (signsIn) return 'buttons';
-        if (since(askedAt) > PATIENCE) return undefined;
-        return isKnown() ? 'chat' : 'nobody';
+        return signsIn ? 'buttons' : 'chat';
       }
       if (asked === 'address' && arrivedAt === NEVER) return 'nobody';
       if (isCovered) return isInWebsite() ? 'buttons' : undefined;
