@@ -7,7 +7,7 @@ import { mayFind, mayTell } from './address-disclosure.ts';
 /** SQLite's own `lower` knows no umlauts. */
 export const small = (text: unknown): string => smallText(String(text ?? ''));
 
-/** Where a name stands in a list: "Öl" beside "Ohr", and not after "Zoo". */
+/** A text as it is compared, without accents: in a list, "Öl" stands beside "Ohr", and not after "Zoo". */
 export const sorted = (text: unknown): string =>
   small(text).normalize('NFD').replace(/\p{M}/gu, '').replaceAll('ß', 'ss');
 

@@ -61,9 +61,10 @@ export function layerAnswers(ground: Ground): Omit<Answers<LayerActions, typeof 
           identity ? pages.open(identity) : pages.find(layer),
         );
         const called = cleanText(title, PAGE_TITLE_LENGTH);
-        // The app names a page by its host until it knows better. If somebody published with that name, the page would
-        // keep it for good.
-        const own = withoutWww(called) === new URL(page.url).hostname ? '' : called;
+        // The app names a page by its host until it knows better, and browsers name one without a title by its address. If
+        // somebody published with that name, the page would keep it for good.
+        const named = URL.parse(`https://${called}`)?.hostname ?? '';
+        const own = withoutWww(named) === new URL(page.url).hostname ? '' : called;
         if (own && member && !anonymous) pages.rememberTitle(page.id, member, own);
         const before = member && pages.titleFor(page.id, member);
         return {

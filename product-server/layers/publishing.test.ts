@@ -105,8 +105,9 @@ test('a page is called as the first who knows its title calls it, and not by its
   const { asMira, asJonas, ask, layer, post } = await open();
   for (const [as, title, number] of [
     [asMira, 'shop.example', 1],
-    [asJonas, 'Schuhe für alle', 2],
-    [asMira, 'Mein Laden', 3],
+    [asMira, 'www.shop.example/schuhe', 2],
+    [asJonas, 'Schuhe für alle', 3],
+    [asMira, 'Mein Laden', 4],
   ] as const) {
     await as('open', { url, title });
     await as('publish', post(number));
@@ -116,20 +117,22 @@ test('a page is called as the first who knows its title calls it, and not by its
 
 test('for everybody, a page is called without what a tab says to its owner alone', async () => {
   const { post, ...server } = await open();
-  const profile = { firstName: 'Zoë An', lastName: 'von Müller' };
+  const profile = { firstName: 'Zoë An', lastName: 'von Müller-Neu' };
   const { token } = server.accounts.signIn((await layAccount(server, 'Zoë', { profile })).id);
   const titles = {
     '(3) Rote Schuhe': 'Rote Schuhe',
     '[12] Rote Schuhe': 'Rote Schuhe',
     '(99+) Rote Schuhe': 'Rote Schuhe',
     '(147) Rote Schuhe': 'Rote Schuhe',
+    '• (1.234) Rote Schuhe': 'Rote Schuhe',
     '(500) Days of Summer': '(500) Days of Summer',
     '1984': '1984',
-    'Schuhe von nebenan': 'Schuhe von nebenan',
+    'Neue Schuhe von nebenan': 'Neue Schuhe von nebenan',
     '(3) Willkommen zurück, Zoë An von Müller': 'shop.example',
     'Hallo ZOE! – Schuhe': 'shop.example',
     'Zoës Wunschliste': 'shop.example',
     'Konto von Frau Mueller': 'shop.example',
+    'zoeanvonmuellerneu82 – Profil': 'shop.example',
   };
   for (const [index, [title, expected]] of Object.entries(titles).entries()) {
     const url = `https://shop.example/${index}/500-days-of-summer`;

@@ -294,4 +294,7 @@ const STEPS: readonly string[] = [
     SELECT publicTitle(layers.title, url, profile) FROM layer_contents AS item JOIN accounts ON accounts.id = author
     WHERE layer = layers.id ORDER BY item.rowid LIMIT 1
   ), '') WHERE title <> ''`,
+
+  // Pages without a title had their address as one.
+  "UPDATE layers SET title = '' WHERE title LIKE '%.%/%' AND instr(url, '//' || replace(title, 'www.', ''))",
 ];
