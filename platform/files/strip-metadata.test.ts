@@ -62,6 +62,22 @@ const notes = (order: 'II' | 'MM'): Piece => {
   return [sent, Buffer.concat([upright, empty({ length: sent.length - upright.length })])];
 };
 
+/** Notes of a program, which never knew how the camera was held. */
+const sideless = (): Piece => {
+  const sent = Buffer.concat([bytes('49492a00 08000000 0100 3101 0200 05000000 1a000000 00000000'), latin1('Mira\0')]);
+  const upright = bytes('4d4d002a 00000008 0001 0112 0003 00000001 00010000 00000000');
+  return [sent, Buffer.concat([upright, empty({ length: sent.length - upright.length })])];
+};
+
+async function strip(sent: Buffer, size: number, how?: Parameters<typeof stripMetadata>[1]): Promise<string> {
+  async function* parts() {
+    for (let at = 0; at < sent.length; at += size) yield sent.subarray(at, at + size);
+  }
+  const arrived: Uint8Array[] = [];
+  for await (const part of stripMetadata(parts(), how)) arrived.push(part);
+  return Buffer.concat(arrived).toString('latin1');
+}
+
 test('a picture goes out with what it needs to be shown, and without whatever else was noted', async () => {
   for (const [what, ...pieces] of [
     [
@@ -69,6 +85,7 @@ test('a picture goes out with what it needs to be shown, and without whatever el
       stays('\xff\xd8'),
       jpeg.keeps('\xe0', stays('JFIF\0\x01\x02\x01\0\x48\0\x48\x01\x01'), goes('rgb')),
       jpeg.keeps('\xe1', stays('Exif\0\0'), notes('II')),
+      jpeg.keeps('\xe1', stays('Exif\0\0'), sideless()),
       jpeg.empties('\xe1', 'http://ns.adobe.com/xap/1.0/\0<photoshop:City>Dresden'),
       jpeg.keeps('\xe2', stays('ICC_PROFILE\0\x01\x01colours')),
       jpeg.empties('\xe2', 'MPF\0where other pictures lie'),
@@ -91,6 +108,7 @@ test('a picture goes out with what it needs to be shown, and without whatever el
       png.keeps('eXIf', notes('MM')),
       png.empties('eXIf', 'MM\0*damaged'),
       png.empties('iTXt', 'Mira'.repeat(20_000)),
+      png.empties('tEXt', 'mxfile\0with notes beside the sheet'),
       png.keeps('IDAT', stays('picture')),
       png.keeps('IEND'),
       goes('what was cut off'),
@@ -102,6 +120,7 @@ test('a picture goes out with what it needs to be shown, and without whatever el
       webp.keeps('ICCP', stays('colours')),
       webp.keeps('ANMF', stays('where, and when.'), webp.keeps('VP8 ', stays('one')), webp.empties('Mira', 'x')),
       webp.keeps('EXIF', notes('II')),
+      webp.keeps('EXIF', sideless()),
       webp.empties('XMP ', 'Dresden'),
     ],
     [
@@ -135,17 +154,19 @@ test('a picture goes out with what it needs to be shown, and without whatever el
     const [sent, expected] = joined(pieces);
     const before = Buffer.from(sent);
     for (const size of [5, 65_536]) {
-      async function* parts() {
-        for (let at = 0; at < sent.length; at += size) yield sent.subarray(at, at + size);
-      }
-      const arrived: Uint8Array[] = [];
-      for await (const part of stripMetadata(parts())) arrived.push(part);
-      assert.equal(
-        Buffer.concat(arrived).toString('latin1'),
-        expected.toString('latin1'),
-        `${what}, in parts of ${size}`,
-      );
+      assert.equal(await strip(sent, size), expected.toString('latin1'), `${what}, in parts of ${size}`);
     }
     assert.ok(sent.equals(before), 'its owner keeps it as it was');
   }
+});
+
+test('whoever gets a drawing in a conversation can go on drawing', async () => {
+  const [sent, expected] = joined([
+    stays('\x89PNG\r\n\x1a\n'),
+    png.keeps('tEXt', stays('mxfile\0the drawing')),
+    png.keeps('iTXt', stays('application/vnd.excalidraw+json\0the drawing')),
+    png.empties('tEXt', 'Author\0mxfile\0Mira'),
+    png.keeps('IEND'),
+  ]);
+  assert.equal(await strip(sent, 5, { keepsSource: true }), expected.toString('latin1'));
 });

@@ -1,6 +1,7 @@
 // Pictures go to other people without what cameras and programs note in them: the place in digits and words, the time,
 // the owner, the camera's serial number, small copies that still show what was cut off. What they need to be shown
-// stays: the picture itself, which side is up, and its colours.
+// stays: the picture itself, which side is up, and its colours. Films lose their notes as well, but still say when they
+// were made.
 //
 // Notes are emptied where they stand. So a file keeps its length, which its receiver is told before the first byte, and
 // all that points to a place in the file goes on doing so.
@@ -12,9 +13,13 @@ import { clear, PassingFile } from './passing-file.ts';
 /** Goes through a file from section to section, and waits at each `yield` for more of it. What it doesn't reach stays. */
 type Walk = Generator<undefined, void>;
 
-export async function* stripMetadata(parts: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+/** `keepsSource`: whoever gets a drawing may go on drawing, if its program can read that from the picture. */
+export async function* stripMetadata(
+  parts: AsyncIterable<Uint8Array>,
+  { keepsSource = false }: { readonly keepsSource?: boolean } = {},
+): AsyncGenerator<Uint8Array> {
   const file = new PassingFile();
-  const walk = walkThrough(file);
+  const walk = walkThrough(file, keepsSource);
   for await (const part of parts) {
     if (!file.add(part)) continue;
     walk.next();
@@ -25,15 +30,15 @@ export async function* stripMetadata(parts: AsyncIterable<Uint8Array>): AsyncGen
   if (file.decided.length) yield file.decided;
 }
 
-function* walkThrough(file: PassingFile): Walk {
+function* walkThrough(file: PassingFile, keepsSource: boolean): Walk {
   while (!file.has(HEAD_BYTES)) yield;
   const type = mediaTypeOf(file.ahead);
-  if (type) yield* WALKS[type]?.(file) ?? [];
+  if (type) yield* WALKS[type]?.(file, keepsSource) ?? [];
   file.pass(Number.POSITIVE_INFINITY);
   while (!file.has(1)) yield;
 }
 
-const WALKS: { readonly [Type in LayerMediaType]?: (file: PassingFile) => Walk } = {
+const WALKS: { readonly [Type in LayerMediaType]?: (file: PassingFile, keepsSource: boolean) => Walk } = {
   'image/jpeg': walkJpeg,
   'image/png': walkPng,
   'image/webp': walkWebp,
@@ -49,6 +54,8 @@ function* clearRest(file: PassingFile): Walk {
 }
 
 const JPEG = { end: 0xd9, picture: 0xda, firstNote: 0xe0, exif: 0xe1 } as const;
+/** How a camera's notes begin. */
+const EXIF = 'Exif\0';
 /** Notes of a JPEG that its colours need, and how much of them: small copies of the picture may follow. */
 const JPEG_NEEDS = [
   [0xe0, 'JFIF\0', 14],
@@ -78,7 +85,7 @@ function* walkJpeg(file: PassingFile): Walk {
     if (kind >= JPEG.firstNote) {
       while (!file.has(length)) yield;
       const note = file.ahead.subarray(4, length);
-      if (kind === JPEG.exif) keepOrientation(note);
+      if (kind === JPEG.exif && note.toString('latin1', 0, EXIF.length) === EXIF) keepOrientation(note);
       else {
         const needed = JPEG_NEEDS.find(([of, name]) => of === kind && note.toString('latin1', 0, name.length) === name);
         note.subarray(needed?.[2] ?? 0).fill(0);
@@ -119,17 +126,21 @@ const hasRightSum = (section: Buffer) =>
 const PNG_NEEDS = new Set(
   'IHDR PLTE IDAT IEND tRNS acTL fcTL fdAT iCCP sRGB gAMA cHRM cICP mDCV cLLI sBIT bKGD pHYs'.split(' '),
 );
+/** Texts in which programs for drawings keep what they drew. */
+const PNG_SOURCE = /^(?:tEXt|iTXt|zTXt)(?:mxfile|application\/vnd\.excalidraw\+json)\0/;
+const LONGEST_SOURCE_NAME = 40;
 /** Programs pass over names that they don't know. */
 const NOTHING = 'voId';
 
-function* walkPng(file: PassingFile): Walk {
+function* walkPng(file: PassingFile, keepsSource: boolean): Walk {
   file.pass(8);
   for (let name = ''; name !== 'IEND'; ) {
-    while (!file.has(HEAD)) yield;
+    while (!file.has(HEAD + LONGEST_SOURCE_NAME)) yield;
     if (file.ahead.length < HEAD) return;
     const length = file.ahead.readUInt32BE(0);
     name = file.ahead.toString('latin1', 4, HEAD);
-    if (PNG_NEEDS.has(name)) {
+    const isSource = keepsSource && PNG_SOURCE.test(file.ahead.toString('latin1', 4, HEAD + LONGEST_SOURCE_NAME));
+    if (PNG_NEEDS.has(name) || isSource) {
       file.pass(HEAD + length + SUM);
       continue;
     }
@@ -248,17 +259,20 @@ function* walkMp4(file: PassingFile): Walk {
   }
 }
 
-/** Notes that say nothing but which side is up. */
-const ONLY_ORIENTATION = Buffer.from('4d4d002a00000008000101120003000000010000000000000000', 'hex');
+/** Notes that say nothing but which side is up: the first row of the picture. */
+const ONLY_ORIENTATION = Buffer.from('4d4d002a00000008000101120003000000010001000000000000', 'hex');
 const ORIENTATION_AT = 19;
 
-/** Empties a camera's notes, but for how it was held. Gives whether they said that. */
+/**
+ * Empties a camera's notes, but for how it was held. Where they don't say that, it was held as usual: some programs fail at
+ * notes that say nothing at all. Gives whether there was room for it.
+ */
 function keepOrientation(notes: Buffer): boolean {
-  const tiff = notes.subarray(notes.toString('latin1', 0, 5) === 'Exif\0' ? 6 : 0);
+  const tiff = notes.subarray(notes.toString('latin1', 0, EXIF.length) === EXIF ? 6 : 0);
   const orientation = orientationIn(tiff);
   clear(tiff);
-  if (orientation === undefined) return false;
+  if (orientation === undefined && tiff.length < ONLY_ORIENTATION.length) return false;
   ONLY_ORIENTATION.copy(tiff);
-  tiff[ORIENTATION_AT] = orientation;
+  if (orientation !== undefined) tiff[ORIENTATION_AT] = orientation;
   return true;
 }

@@ -229,6 +229,10 @@ test('a file in a conversation is for who is there, and goes with them', async (
   assert.deepEqual(await statuses(), [200, 200, 404]);
   await talk(mira, 'conversation-manage', { conversation, operation: 'remove', username: 'Jonas' });
   assert.deepEqual(await statuses(), [200, 404, 404]);
+  const source = Buffer.from('\0\0\0\x08tEXtmxfile\0M\0\0\0\0');
+  const drawing = Buffer.concat([png.subarray(0, 33), source, png.subarray(33)]);
+  const sent = await upload(mira, { conversation }, drawing);
+  assert.ok(drawing.equals((await read(sent.file, mira)).body), 'whoever gets a drawing may go on with it');
 });
 
 test('what can’t be stored leaves nothing', async () => {

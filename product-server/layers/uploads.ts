@@ -101,7 +101,7 @@ export function createUploads(
   async function storeForTalk(form: Form, { conversation, requestId }: Talk, member: Member) {
     talks.active(conversation, member.id);
     return await files.store(async (id, file) => {
-      const { size } = await write(form.file, file);
+      const { size } = await write(form.file, file, () => {}, { keepsSource: true });
       const name = nameOf(form.fileName);
       const mime = await attachmentType(name, size, readerOf(file));
       if (!mime) throw new Refused('Dieses Dateiformat wird nicht unterstützt.', 415);
@@ -231,12 +231,13 @@ async function measure(mime: string, file: FileHandle, longest = Number.POSITIVE
 async function write(
   parts: AsyncIterable<Buffer>,
   file: FileHandle,
-  look: (head: Buffer) => unknown = () => {},
+  look: (head: Buffer) => unknown,
+  how?: Parameters<typeof stripMetadata>[1],
 ): Promise<{ size: number; head: Buffer }> {
   let size = 0;
   let head = Buffer.alloc(0);
   // Older apps send the notes of photos along.
-  for await (const part of stripMetadata(parts)) {
+  for await (const part of stripMetadata(parts, how)) {
     size += part.length;
     if (size > UPLOAD_BYTES) throw new Refused('Bitte eine Datei bis 25 MB wählen.', 413);
     if (head.length < HEAD_BYTES) {

@@ -290,6 +290,21 @@ test('one upload at a time, for whoever was signed in when it began', async () =
   assert.equal((await ask('upload', { layer })).error, 'Bitte eine Datei bis 25 MB wählen.');
 });
 
+test('a drawing takes its source along to those whom somebody sends it, and not onto a board', async () => {
+  const { sentTransfers, transfer } = answering('{"ok":true}');
+  const { ask, windows } = open(transfer);
+  const path = join(temporary(), 'Plan.png');
+  const source = Buffer.from('\0\0\0\x08tEXtmxfile\0M\0\0\0\0');
+  writeFileSync(path, Buffer.concat([png.subarray(0, 33), source, png.subarray(33)]));
+  windows.main.answerDialog = () => path;
+  await ask('upload', { conversation: id });
+  await ask('upload', { layer, title: 'Plan', body: '' });
+  assert.deepEqual(
+    sentTransfers.map(({ text }) => text.includes('mxfile')),
+    [true, false],
+  );
+});
+
 test('an attachment that can’t be saved leaves nothing', async () => {
   for (const [type, status, error] of [
     ['application/x-msdownload', 200, 'Dieser Dateityp wird nicht unterstützt.'],

@@ -70,7 +70,7 @@ export async function uploadFile(
     yield head;
     let sent = 0;
     let told = -1;
-    for await (const part of stripMetadata(file.read())) {
+    for await (const part of stripMetadata(file.read(), { keepsSource: fields.conversation !== undefined })) {
       yield part;
       sent += part.length;
       const percent = Math.floor((sent * 100) / file.size);
