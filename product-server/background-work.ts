@@ -2,6 +2,7 @@
 // work gets a line here; what belongs to one group of actions alone begins and closes with its endpoint.
 import type { Fetch } from '../platform/network/client.ts';
 import type { Ground } from './endpoint.ts';
+import { stripStoredFiles } from './layers/strip-stored-files.ts';
 
 export interface BackgroundWork {
   /** Works now, and again and again from then on. */
@@ -35,6 +36,7 @@ export function beginBackgroundWork(ground: Ground, fetch: Fetch): { close(): Pr
     corrections.schedule,
     operatorMessages.forgetting,
     accounts.forgetting,
+    stripStoredFiles(ground),
   ];
   for (const work of all) work.begin();
   return {

@@ -1,4 +1,5 @@
 // The files that people uploaded. They lie beside the database, which knows what each belongs to.
+import { renameSync } from 'node:fs';
 import { type FileHandle, mkdir, open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Ground } from '../endpoint.ts';
@@ -38,6 +39,12 @@ export interface Files {
   /** Stores a file. What `write` puts there is gone again, whatever happens, unless it was added by then. */
   store<Result>(write: (id: string, file: FileHandle) => Promise<Result>): Promise<Result>;
   add(file: NewFile): void;
+  /** Puts other bytes in the file's place, as many as before: all of them, or none where it `mayGo` no longer. */
+  replace(
+    id: string,
+    change: (parts: AsyncIterable<Buffer>) => AsyncIterable<Uint8Array>,
+    mayGo: () => boolean,
+  ): Promise<void>;
   find(id: string): StoredFile | undefined;
   requested(owner: string, request: string): StoredFile | undefined;
   open(id: string): Promise<FileHandle>;
@@ -91,7 +98,7 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
       if (!writing.has(id) && isStray.get(id)) await clear(id);
     }
   }
-  return {
+  const files: Files = {
     cleanUp,
     async store(write) {
       // The folder isn't made before there is an upload: on a full disk the server would not even start.
@@ -117,6 +124,15 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
       insert.run(id, owner, ...place, mime, name, size, width, height, clock.now());
       writing.delete(id);
     },
+    async replace(id, change, mayGo) {
+      await files.store(async (copy, file) => {
+        const old = await open(pathOf(id));
+        for await (const part of change(old.createReadStream())) await file.appendFile(part);
+        await file.sync();
+        // Nothing may come in between: the file of somebody who deletes it now would be back.
+        if (mayGo()) renameSync(pathOf(copy), pathOf(id));
+      });
+    },
     find: (id) => byId.get(id) as unknown as StoredFile | undefined,
     requested: (owner, request) => byRequest.get(owner, request) as unknown as StoredFile | undefined,
     open: (id) => open(pathOf(id)),
@@ -133,4 +149,5 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
       };
     },
   };
+  return files;
 }

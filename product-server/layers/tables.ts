@@ -297,4 +297,8 @@ const STEPS: readonly string[] = [
 
   // Pages without a title had their address as one.
   "UPDATE layers SET title = '' WHERE title LIKE '%.%/%' AND instr(url, '//' || replace(title, 'www.', ''))",
+
+  // These files came while the notes of cameras were still kept.
+  `CREATE TABLE layer_files_with_notes (id TEXT PRIMARY KEY) WITHOUT ROWID;
+  INSERT INTO layer_files_with_notes SELECT id FROM layer_files WHERE mime LIKE 'image/%' OR mime = 'video/mp4';`,
 ];
