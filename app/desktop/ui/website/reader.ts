@@ -15,7 +15,7 @@ const READING =
   /^(?:Shift|Control|Alt|AltGraph|Meta|CapsLock|Arrow(?:Up|Down)|Page(?:Up|Down)|Home|End|Escape|Enter| )$/;
 const PAUSE = 100;
 /** Milliseconds. Nobody waits longer until their words go out. */
-const PATIENCE = 10_000;
+const PATIENCE = 15_000;
 
 const addressField = () => document.querySelector<HTMLInputElement>('#page-address');
 
