@@ -1,6 +1,5 @@
 // Opens an address: first the website itself, as far as it can be shown here, then its Second Layer and its chat.
 
-import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
@@ -71,19 +70,6 @@ function openedStatus(view: SiteMode, { reply, shown }: Arrival, native: boolean
   return isUnconfirmed(reply) && !shown ? unconfirmedHint(view, native) : '';
 }
 
-/** Which pages and conversations stand in the panes. */
-function inPanes(): string {
-  const { workspace, selected, globalChat } = appState() ?? {};
-  const { slots, layerTarget, conversation } = workspace ?? {};
-  return JSON.stringify([slots, addressOf(layerTarget), selected, conversation, globalChat?.open]);
-}
-
-/** Tells later whether somebody has turned to others since. A page may also come that they had asked for before. */
-function watchPanes(): () => boolean {
-  const [wish, panes] = [wishForCursor(), inPanes()];
-  return () => !wish.stands() && inPanes() !== panes;
-}
-
 export function createOpening({ keeper, dock, site, operate, opened }: OpeningParts) {
   const { bar } = keeper;
 
@@ -142,7 +128,7 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
       // These pages may be newer than the program, which then knows no turns.
       () => ({}),
     );
-    const hasTurned = watchPanes();
+    const hasTurned = dock.reader.watchPanes();
     const seen = await look(address, signal);
     // The website stands alone just long enough to see what the conversations are about.
     if (seen?.shown) await new Promise((done) => setTimeout(done, A_LOOK));
@@ -154,15 +140,15 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
   }
 
   async function openWebsite(view: SiteView, address: string, signal: AbortSignal): Promise<Arrival | undefined> {
-    const [wish, hasTurned, isFirst] = [wishForCursor(), watchPanes(), !view.currentURL()];
+    const [hasTurned, isFirst] = [dock.reader.watchPanes(), !view.currentURL()];
     const state = await view.open(address, { mode: 'website' });
     // Without a state, the reader has gone on in the website that stands there.
     if (!state) return undefined;
     if (!isFirst && !(await view.givesWay(state, signal))) return stay(signal);
     if (signal.aborted) return undefined;
     const url = view.currentURL();
-    // All panes would go: not if somebody writes in one by now, or has turned to another.
-    if (wish.hasWritten() || hasTurned()) return stay(signal);
+    // All panes would go.
+    if (hasTurned()) return stay(signal);
     await view.show('website');
     return { url, reply: {} };
   }
