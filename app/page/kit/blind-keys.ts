@@ -11,10 +11,11 @@ export function ignoreBlindKeys(): void {
   let wordsUntil = 0;
   const hear = (event: KeyboardEvent) => {
     if (!(event.target as Element).matches('button, a, summary')) return;
-    const presses = event.key === ' ' || event.key === 'Enter';
-    const isWriting = performance.now() < wordsUntil;
-    if (presses && isWriting) event.preventDefault();
-    if (presses ? isWriting : isLetter(event)) wordsUntil = performance.now() + PAUSE;
+    const presses = event.key === 'Enter' || event.key === ' ';
+    if (presses && performance.now() < wordsUntil) event.preventDefault();
+    // The next one is meant for the button.
+    if (event.key === 'Enter') wordsUntil = 0;
+    else if (!presses && isLetter(event)) wordsUntil = performance.now() + PAUSE;
   };
   window.addEventListener('keydown', hear, true);
 }

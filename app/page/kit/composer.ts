@@ -24,6 +24,8 @@ export interface ComposerParts extends Omit<UnsentWordsParts, 'changed'> {
   /** The ids of its other parts, where somebody calls them by name. */
   readonly ids?: { readonly form: string; readonly send: string; readonly count: string };
   redraw(): void;
+  /** Words that somebody wanted to send from there still stand in their field. */
+  stayed?(place: string): void;
   /** Ends its timers; the page may as well end with them. */
   readonly signal?: AbortSignal;
 }
@@ -51,9 +53,17 @@ export interface Composer {
   write(wish?: CursorWish, meant?: Meant): void;
 }
 
-export function createComposer({ id, length, ids, redraw, signal, ...parts }: ComposerParts): Composer {
-  const doubtful = createDoubtfulWords(parts.send, () => words, redraw);
-  const words = createUnsentWords({ ...parts, send: doubtful.send, changed: redraw });
+export function createComposer({
+  id,
+  length,
+  ids,
+  redraw,
+  signal,
+  stayed = () => {},
+  ...parts
+}: ComposerParts): Composer {
+  const words = createUnsentWords({ ...parts, changed: redraw });
+  const doubtful = createDoubtfulWords(words, redraw, stayed);
   let shownPlace = '';
   const field = () => document.getElementById(id) as HTMLTextAreaElement | null;
   let drawnField: HTMLTextAreaElement | null | undefined;
@@ -72,14 +82,16 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
 
   function submit(event: Event): void {
     event.preventDefault();
-    if (shownPlace) words.submit(shownPlace);
+    if (shownPlace && !doubtful.holds(shownPlace)) words.submit(shownPlace);
     // The next words belong here, also after a press on the button.
     field()?.focus();
   }
   function type({ target }: Event): void {
     const text = textIn(target as HTMLTextAreaElement);
-    if (shownPlace) doubtful.typed(shownPlace, text);
-    if (shownPlace) words.typed(shownPlace, text);
+    if (shownPlace) {
+      doubtful.typed(shownPlace, text);
+      words.typed(shownPlace, text);
+    }
     redraw();
   }
 
@@ -140,8 +152,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
     },
     write(wish = wishForCursor(), meant) {
       cursorWish = wish;
-      if (meant) doubtful.begin(meant);
-      else doubtful.end();
+      doubtful.begin(meant);
       redraw();
     },
   };

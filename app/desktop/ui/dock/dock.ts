@@ -1,6 +1,6 @@
 // The middle of the window: at most two panes, drawn from the record, moved by requests.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { wishToWrite } from '../../../page/kit/held-words.ts';
 import { windowSize } from '../../../page/kit/lengths.ts';
@@ -60,8 +60,8 @@ export interface Dock {
   place(kind: PaneKind, position: 'left' | 'right' | 'full'): void;
   minimize(kind: PaneKind): void;
   restore(kind: PaneKind): boolean;
-  /** Restores a pane for whoever has pressed for it. `wish` is that of their press: in a chat, they write next. */
-  show(kind: PaneKind, wish: CursorWish): void;
+  /** To be called when somebody presses for a pane. What this gives shows it: in a chat, they write next. */
+  wanted(kind: PaneKind): () => void;
   /** Draws the panes anew, for changes that no snapshot brings. */
   layout(): void;
   update(state: AppState): void;
@@ -127,9 +127,13 @@ export function createDock(
     if (was) redraw();
     return was;
   }
-  function show(kind: PaneKind, wish: CursorWish): void {
-    restore(kind);
-    reader.asked(kind === 'websites' ? 'chat' : 'board', wish);
+  function wanted(kind: PaneKind): () => void {
+    const isChat = kind === 'websites';
+    const wish = isChat ? wishToWrite() : wishForCursor();
+    return () => {
+      restore(kind);
+      reader.asked(isChat ? 'chat' : 'board', wish);
+    };
   }
   const actions = {
     drag,
@@ -178,9 +182,9 @@ export function createDock(
     }
     return html`<section class="workspace-placeholder empty" data-slot=${side}>
       ${nextConversation(shownPanes, (kind) => {
-        const wish = wishToWrite();
+        const show = wanted(kind);
         place(kind, side);
-        show(kind, wish);
+        show();
       })}
     </section>`;
   }
@@ -215,7 +219,7 @@ export function createDock(
     place,
     minimize,
     restore,
-    show,
+    wanted,
     layout: redraw,
     update(state) {
       panes.update(state);

@@ -1,6 +1,5 @@
 // Two buttons in each row: they show or hide the page's Second Layer and its chat in the dock.
 import { html, type TemplateResult } from 'lit-html';
-import { wishToWrite } from '../../../page/kit/held-words.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
 import { dropTraces } from '../../../shared/addresses/address-text.ts';
@@ -111,13 +110,13 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
     if (!from || pending.has(mode)) return;
     if (shown.docked && matches(mode, from, shown.address)) {
       if (shown.visible) dock.minimize(kind);
-      else dock.show(kind, wishToWrite());
+      else dock.wanted(kind)();
       return;
     }
     const owner = ownerNow();
     const { url, title, browserId, tabId } = source;
     const row = browserId === undefined ? {} : { browserId, tabId };
-    const wish = wishToWrite();
+    const show = dock.wanted(kind);
     pending.add(mode);
     redraw();
     const reply = await ask('open-page', { url, title, ...row, mode, preservePanes: true, fromSidebar: true });
@@ -126,7 +125,7 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
       const to = paneAddress(reply.url ?? url, mode);
       if (to === from) redirects.delete(mode);
       else redirects.set(mode, { owner, from, to });
-      dock.show(kind, wish);
+      show();
     }
     redraw();
   }

@@ -1,6 +1,5 @@
 // The address bar's way to the panes beside the website, its Second Layer and its chat. The website itself stays.
 
-import { wishToWrite } from '../../../page/kit/held-words.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { shownChat } from '../chat/scope-texts.ts';
@@ -57,7 +56,7 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
       const isNoticed = !pane || getComputedStyle(pane).pointerEvents !== 'none';
       // The pane is only minimised, so that what was written there stays.
       if (keeper.isShown(kind) && isNoticed) dock.minimize(kind);
-      else dock.show(kind, wishToWrite());
+      else dock.wanted(kind)();
       syncMode();
       // No snapshot follows that would let the bar name what has come into sight.
       keeper.lookAgain();
@@ -70,7 +69,7 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
       return false;
     }
     const refused = t('Die Ansicht konnte nicht geöffnet werden.');
-    const wish = wishToWrite();
+    const show = dock.wanted(kind);
     const isFirst = currentAddress !== '' && keeper.isDockEmpty();
     return operate(t('Ansicht wird geöffnet …'), refused, async (signal) => {
       const state = appState();
@@ -83,7 +82,7 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
       if (reply.behind) return undefined;
       // The first free place is the website's own side.
       if (isFirst && view === 'chat') await request('workspace', { place: kind, position: 'right' });
-      dock.show(kind, wish);
+      show();
       const result = reply.url ?? target;
       if (!currentAddress && !bar.pinned) {
         await site?.open(result, { mode: keeper.paneMode() });

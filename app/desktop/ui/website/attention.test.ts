@@ -117,13 +117,12 @@ test('who looks at the keyboard writes where they mean to, and who reads keeps w
 
 test('words go out only once a page that was pressed has had the time to ask for a password', () => {
   for (const [meansChat, ...steps] of [
-    [undefined, 'presses a page', 5000],
-    [undefined, 'presses a page', 300, 'page is whole', 2000],
+    ['soon', 'presses a page', 5000],
+    ['soon', 'presses a page', 300, 'page is whole', 2000],
     [true, 'presses a page', 300, 'page is whole', 2300],
     [true, 'presses a page', 300, 'page is there', 4500],
-    [true, 'presses a page', 300, 'page fails'],
+    [undefined, 'presses a page', 300, 'page fails'],
     [false, 'presses a page', 300, 'page asks for a password'],
-    [true, 'presses a page', 300, 'page asks for a password', 'presses “Chat”'],
   ] as const) {
     const { after, meansChat: now } = sit();
     after(steps);

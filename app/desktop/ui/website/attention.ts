@@ -15,7 +15,7 @@ export type Asked =
   | 'chat'
   /** Another pane, in which one reads first. */
   | 'board'
-  /** The address has led nowhere, and is there to be mended. */
+  /** The address has led nowhere. */
   | 'mending'
   /** Something in another window, or by a notification. */
   | 'elsewhere'
@@ -58,7 +58,9 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
   let [place, doneAt]: [Place, number] = ['else', ONCE];
 
   let signsIn = false;
-  let isComing = false;
+  /** Also if the page has led on since. */
+  let hasAsked = false;
+  let status: SiteViewState['pageLoadStatus'] = 'idle';
   let [arrivedAt, readyAt] = [NEVER, NEVER];
 
   /** The website is shown alone, so that one sees what board and chat are about. */
@@ -98,17 +100,18 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
 
   /** What the website tells of its page. */
   function page(state: Pick<SiteViewState, 'pageLoadStatus' | 'signsIn'>): void {
-    const { pageLoadStatus: status } = state;
-    const isThere = status === 'arrived' || status === 'ready';
-    isComing = isThere || status === 'leaving' || status === 'loading';
-    arrivedAt = isThere ? Math.min(arrivedAt, now()) : NEVER;
-    readyAt = status === 'ready' ? Math.min(readyAt, now()) : NEVER;
+    status = state.pageLoadStatus;
+    if (status === 'leaving' || status === 'loading') arrivedAt = readyAt = NEVER;
+    if (status === 'arrived' || status === 'ready') arrivedAt = Math.min(arrivedAt, now());
+    if (status === 'ready') readyAt = Math.min(readyAt, now());
     signsIn = state.signsIn === true;
+    hasAsked ||= signsIn;
   }
 
   return {
     asked(next: Asked): void {
       [asked, askedAt] = [next, now()];
+      hasAsked = signsIn;
       if (next === 'address') page({ pageLoadStatus: 'leaving' });
       // They are done in the website.
       if (next === 'elsewhere') [place, doneAt] = ['else', now()];
@@ -120,6 +123,10 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
       if (where === 'else') turned();
     },
     turned,
+    /** Nothing comes of what was asked for. The address of a page that isn't there can be mended. */
+    cameNot(): void {
+      if (asked === 'address') asked = arrivedAt === NEVER ? 'mending' : 'nothing';
+    },
     page,
     /** The website is shown alone from now on, or no longer. */
     look(wish?: CursorWish): void {
@@ -155,28 +162,27 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
       page({ pageLoadStatus: 'idle' });
     },
     /**
-     * Whether somebody who has pressed a page in a list means its chat, and not to sign in on the page. Nothing while
-     * that isn't known.
+     * Whether somebody who has pressed a page in a list means its chat, and not to sign in on the page, which has some time
+     * to ask for that. Nothing if nobody will know.
      */
-    meansChat(): boolean | undefined {
-      if (asked !== 'page') return true;
-      if (signsIn) return false;
+    meansChat(patience = SETTLED): boolean | 'soon' | undefined {
+      if (hasAsked) return false;
+      if (status === 'failed' || status === 'stayed') return undefined;
       // Pictures may take much longer than all else.
-      const isWhole = !isComing || since(readyAt) > SETTLED || since(arrivedAt) > 2 * SETTLED;
-      return isWhole || undefined;
+      return status === 'idle' || since(readyAt) > patience || since(arrivedAt) > patience + SETTLED || 'soon';
     },
     /** Whose the keyboard is. Nothing where it stays with whoever has it. */
     keyboard(): Keyboard | undefined {
-      const isCovered = cover === 'both' && isNoticed();
       if (asked === 'chat') return 'chat';
-      if (asked === 'board') return 'buttons';
       if (asked === 'mending') return 'address';
-      if (asked === 'page') {
-        return signsIn ? 'buttons' : 'chat';
-      }
       if (asked === 'address' && arrivedAt === NEVER) return 'nobody';
-      if (isCovered) return isInWebsite() ? 'buttons' : undefined;
-      return asked === 'address' || asked === 'website' ? 'website' : undefined;
+      const isCovered = cover === 'both' && isNoticed();
+      if (isCovered && isInWebsite()) return 'buttons';
+      if (asked === 'address' || asked === 'website') return isCovered ? undefined : 'website';
+      // Whoever has gone on in the website beside the panes stays there.
+      if (isInWebsite()) return undefined;
+      if (asked === 'page') return hasAsked ? 'buttons' : 'chat';
+      return asked === 'board' ? 'buttons' : undefined;
     },
   };
 }

@@ -2,7 +2,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type CursorWish, WEBSITE } from '../../../page/kit/cursor.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { isPointing } from '../../../page/kit/keep-focus.ts';
 import { placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
 import type { SiteView } from './site-view.ts';
@@ -25,7 +24,7 @@ export function siteStage(site: SiteView): TemplateResult {
  * For whoever has entered an address or put all panes away: the website shows the cursor where one writes there, and once
  * one sees it alone, their keys go there. Whoever has pressed a key for that sees where these go now.
  */
-export function writeInWebsite(wish: CursorWish, focusVisible = !isPointing()): void {
+export function writeInWebsite(wish: CursorWish, focusVisible: boolean): void {
   const place = document.querySelector('[data-website]');
   if (!place) return;
   // It tells the size at once, and then each new one: a website has none while panes cover it.
