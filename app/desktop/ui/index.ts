@@ -146,7 +146,9 @@ async function boot(): Promise<void> {
       listen('site-view-state', take);
     }
     listen('show-pane', (pane) => {
-      if (pane !== 'inbox' || !tellChatsOff()) dock.restore(pane);
+      if (pane === 'inbox' && tellChatsOff()) return;
+      if (pane === 'websites') dock.wanted(pane)();
+      else dock.restore(pane);
     });
     usePanes(dock.restore);
     opened(true);

@@ -24,8 +24,6 @@ export interface ComposerParts extends Omit<UnsentWordsParts, 'changed'> {
   /** The ids of its other parts, where somebody calls them by name. */
   readonly ids?: { readonly form: string; readonly send: string; readonly count: string };
   redraw(): void;
-  /** Words that somebody wanted to send from there still stand in their field. */
-  stayed?(place: string): void;
   /** Ends its timers; the page may as well end with them. */
   readonly signal?: AbortSignal;
 }
@@ -53,17 +51,15 @@ export interface Composer {
   write(wish?: CursorWish, meant?: Meant): void;
 }
 
-export function createComposer({
-  id,
-  length,
-  ids,
-  redraw,
-  signal,
-  stayed = () => {},
-  ...parts
-}: ComposerParts): Composer {
-  const words = createUnsentWords({ ...parts, changed: redraw });
-  const doubtful = createDoubtfulWords(words, redraw, stayed);
+export function createComposer({ id, length, ids, redraw, signal, ...parts }: ComposerParts): Composer {
+  const doubtful = createDoubtfulWords(
+    () => words,
+    () => {
+      if (document.activeElement === field()) field()?.blur();
+      redraw();
+    },
+  );
+  const words = createUnsentWords({ ...parts, changed: redraw, isMeant: doubtful.isMeant });
   let shownPlace = '';
   const field = () => document.getElementById(id) as HTMLTextAreaElement | null;
   let drawnField: HTMLTextAreaElement | null | undefined;
@@ -82,7 +78,7 @@ export function createComposer({
 
   function submit(event: Event): void {
     event.preventDefault();
-    if (shownPlace && !doubtful.holds(shownPlace)) words.submit(shownPlace);
+    if (shownPlace) words.submit(shownPlace);
     // The next words belong here, also after a press on the button.
     field()?.focus();
   }
@@ -147,7 +143,7 @@ export function createComposer({
       if (keepsCursor) currentField?.focus();
       keepsCursor = false;
       if (!currentField || currentField.disabled) return;
-      cursorWish?.give(currentField);
+      if (cursorWish && doubtful.takes(text)) cursorWish.give(currentField);
       cursorWish = undefined;
     },
     write(wish = wishForCursor(), meant) {

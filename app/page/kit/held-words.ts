@@ -1,5 +1,4 @@
-// Whoever has asked for a chat looks at the keyboard, and may type before its field is there. Their words wait for it; none
-// are sent that nobody has seen.
+// Whoever has asked for a chat looks at the keyboard, and may type before its field is there. Their words wait for it.
 //   const wish = wishToWrite();            at the press
 //   await …
 //   wish.give(field);                      with the cursor come the words
@@ -35,7 +34,11 @@ export function wishToWrite(): CursorWish {
       over.abort();
       const held = words;
       words = '';
-      if (held && isTheirs) element.ownerDocument.execCommand('insertText', false, held);
+      if (!isTheirs) return;
+      for (const [index, line] of held.split('\n').entries()) {
+        if (index > 0) element.closest('form')?.requestSubmit();
+        if (line) element.ownerDocument.execCommand('insertText', false, line);
+      }
     },
   };
 }

@@ -23,7 +23,6 @@ import { openParticipants } from '../ground/dialogues.ts';
 import { drafts } from '../ground/drafts.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
-import { tellUnsent } from '../ground/tell-unsent.ts';
 import { star } from '../pages/favourite-star.ts';
 import { openLayerPage } from '../pages/open-layer-page.ts';
 import { takePictures } from '../writing/chat-pictures.ts';
@@ -55,7 +54,6 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
       delivered('send-message', { text: words.text, room, requestId: words.id, draft: roomDrafts.of(room, words) }),
     standing: (room) => standingIn(room === selected() ? appState()?.messages : [], guests.inList.isOwn),
     redraw,
-    stayed: (room) => tellUnsent({ key: `chat:${room}`, reason: '' }),
   });
   const list = createMessageList({
     id: 'messages',

@@ -173,7 +173,8 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
     },
     /** Whose the keyboard is. Nothing where it stays with whoever has it. */
     keyboard(): Keyboard | undefined {
-      if (asked === 'chat') return 'chat';
+      // Nobody writes in a pane that is still to come.
+      if (asked === 'chat') return cover === 'none' ? undefined : 'chat';
       if (asked === 'mending') return 'address';
       if (asked === 'address' && arrivedAt === NEVER) return 'nobody';
       const isCovered = cover === 'both' && isNoticed();
@@ -181,7 +182,7 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
       if (asked === 'address' || asked === 'website') return isCovered ? undefined : 'website';
       // Whoever has gone on in the website beside the panes stays there.
       if (isInWebsite()) return undefined;
-      if (asked === 'page') return hasAsked ? 'buttons' : 'chat';
+      if (asked === 'page' && cover !== 'none') return hasAsked ? 'buttons' : 'chat';
       return asked === 'board' ? 'buttons' : undefined;
     },
   };
