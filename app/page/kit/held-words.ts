@@ -34,7 +34,8 @@ export function wishToWrite(): CursorWish {
       over.abort();
       const held = words;
       words = '';
-      if (!isTheirs) return;
+      // Half a sentence there may be about another page.
+      if (!isTheirs || (element as HTMLTextAreaElement).value.trim()) return;
       for (const [index, line] of held.split('\n').entries()) {
         if (index > 0) element.closest('form')?.requestSubmit();
         if (line) element.ownerDocument.execCommand('insertText', false, line);

@@ -15,6 +15,7 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
     'layer_comments',
     'layer_attachments',
     'layer_files',
+    'layer_files_with_notes',
     'layer_ratings',
     'rating_names',
     'people_profiles',

@@ -19,7 +19,7 @@ const PAUSE = 100;
 /** Milliseconds. Nobody waits longer until their words go out. */
 const PATIENCE = 15_000;
 /** Most pages have drawn their forms by then. */
-const DRAWN = 500;
+const DRAWN = 250;
 
 const addressField = () => document.querySelector<HTMLInputElement>('#page-address');
 

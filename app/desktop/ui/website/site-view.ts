@@ -100,7 +100,7 @@ export function createSiteView(reader: Reader, redraw: () => void, ratio: () => 
     await show('website');
     addressBar()?.goAlong();
   }
-  const place = createSitePlace({ isLive: () => live, reader, clear, ratio });
+  const place = createSitePlace({ isLive: () => live || before !== undefined, reader, clear, ratio });
   const { layout } = place;
 
   const mayFollow = () => moved && live && !siteState.loading && siteState.mode !== 'website';
@@ -318,7 +318,9 @@ export function createSiteView(reader: Reader, redraw: () => void, ratio: () => 
       return;
     }
     const address = state.url ? websiteUrlOr(state.url, siteState.address) : siteState.address;
-    if (address !== siteState.address) moved = true;
+    // A page that can't come leaves the one before in its place: nobody has gone back there.
+    const hasFailed = state.pageLoadStatus === 'failed' && state.error !== '';
+    if (address !== siteState.address && !hasFailed) moved = true;
     siteState = { ...siteState, address, loading: state.loading, signsIn: state.signsIn === true };
     reader.page(state);
     const plays = state.takenKeys !== takenKeys;
