@@ -106,7 +106,7 @@ export function createReader(writeInChat: (wish: CursorWish, meant?: Meant) => v
     doubt = undefined;
   }
 
-  /** Nobody will know any more what else the page would have asked. */
+  /** To be called before a page goes: nobody will know any more what else it would have asked. */
   function decideNow(): void {
     const meansChat = attention.meansChat(DRAWN);
     endDoubt(meansChat === 'soon' ? undefined : meansChat);
@@ -125,7 +125,7 @@ export function createReader(writeInChat: (wish: CursorWish, meant?: Meant) => v
   listen('save-drafts', decideNow);
 
   function ask(next: Asked, itsWish = wishForCursor()): void {
-    if (next === 'page' || next === 'address') decideNow();
+    if (next === 'page') decideNow();
     [asked, wish, given] = [next, itsWish, undefined];
     attention.asked(next);
     const own = { ...Promise.withResolvers<boolean | undefined>(), owner: ownerNow() };
@@ -151,6 +151,7 @@ export function createReader(writeInChat: (wish: CursorWish, meant?: Meant) => v
     turned,
     unnoticedFor,
     settle,
+    decideNow,
     asked: ask,
     /** Nothing has come of the address with this wish. */
     ledNowhere(itsWish: CursorWish): void {
