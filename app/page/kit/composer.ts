@@ -143,8 +143,10 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       if (keepsCursor) currentField?.focus();
       keepsCursor = false;
       if (!currentField || currentField.disabled) return;
-      if (cursorWish && doubtful.takes(text)) cursorWish.give(currentField);
+      // It may bring words along, and with them the next drawing.
+      const wish = cursorWish;
       cursorWish = undefined;
+      if (wish && doubtful.takes(text)) wish.give(currentField);
     },
     write(wish = wishForCursor(), meant) {
       cursorWish = wish;
