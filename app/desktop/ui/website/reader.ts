@@ -125,7 +125,7 @@ export function createReader(writeInChat: (wish: CursorWish, meant?: Meant) => v
   listen('save-drafts', decideNow);
 
   function ask(next: Asked, itsWish = wishForCursor()): void {
-    if (next === 'page') decideNow();
+    if (next === 'page' || next === 'address') decideNow();
     [asked, wish, given] = [next, itsWish, undefined];
     attention.asked(next);
     const own = { ...Promise.withResolvers<boolean | undefined>(), owner: ownerNow() };
