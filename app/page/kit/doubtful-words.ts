@@ -7,9 +7,6 @@ import type { UnsentWords } from './unsent-words.ts';
 /** Tells whether they mean the chat. Nothing if nobody will know: then their words come back to its field. */
 export type Meant = Promise<boolean | undefined>;
 
-export const tellNotKept = (): void =>
-  void toast(t('Diese Webseite fragt nach einer Anmeldung. Was du eben getippt hast, hat der Chat nicht behalten.'));
-
 interface Doubt {
   readonly meant: Meant;
   place: string;
@@ -26,7 +23,8 @@ export function createDoubtfulWords(words: () => UnsentWords, leave: () => void)
     own.isRefused = true;
     const { place, typed } = own;
     if (typed && words().field(place).text === typed) words().typed(place, '');
-    if (typed !== undefined) tellNotKept();
+    if (typed !== undefined)
+      toast(t('Diese Webseite fragt nach einer Anmeldung. Was du eben getippt hast, hat der Chat nicht behalten.'));
     leave();
   }
 

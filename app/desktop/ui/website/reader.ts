@@ -121,8 +121,6 @@ export function createReader(writeInChat: (wish: CursorWish, meant?: Meant) => v
   }
   hearEverywhere(['mousedown', 'click', 'wheel', 'keydown', 'input'], hear);
   listen('asked-elsewhere', () => ask('elsewhere'));
-  // The app is about to end, or its pages to load anew.
-  listen('save-drafts', decideNow);
 
   function ask(next: Asked, itsWish = wishForCursor()): void {
     if (next === 'page' || next === 'address') decideNow();
