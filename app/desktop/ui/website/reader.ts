@@ -54,8 +54,8 @@ const isInEmptyChat = () =>
   document.activeElement?.closest('#composer') &&
   document.querySelector<HTMLTextAreaElement>('#message')?.value.trim() === '';
 
-const leadToButtons = () =>
-  document.getElementById('page-address-form')?.focus({ preventScroll: true, focusVisible: !isPointing() });
+const leadToButtons = (focusVisible: boolean) =>
+  document.getElementById('page-address-form')?.focus({ preventScroll: true, focusVisible });
 
 export type Reader = ReturnType<typeof createReader>;
 
@@ -69,9 +69,11 @@ export function createReader(writeInChat: (wish: CursorWish, meant?: Meant) => v
   let doubt: Doubt | undefined;
   let later: ReturnType<typeof setTimeout> | undefined;
 
+  /** Whether they see by a ring where their keys go. No browser draws one for an address that was entered. */
+  const showsRing = () => asked !== 'address' && !isPointing();
+
   const GIVE: Readonly<Record<Keyboard, () => void>> = {
-    // No browser draws a line around the page of an address.
-    website: () => writeInWebsite(wish, asked !== 'address' && !isPointing()),
+    website: () => writeInWebsite(wish, showsRing()),
     chat: () => writeInChat(wish, asked === 'page' ? doubt?.promise : undefined),
     address() {
       wish.give(addressField());
@@ -81,7 +83,7 @@ export function createReader(writeInChat: (wish: CursorWish, meant?: Meant) => v
       // The next blank would press the button once more, and take the pane away.
       const isAtButton = isPointing() && document.activeElement?.matches('button');
       // From the panes' own place, Tab would lead into a public chat.
-      if (isInWebsite() || (wish.stands() && (isAtButton || isInEmptyChat()))) leadToButtons();
+      if (isInWebsite() || (wish.stands() && (isAtButton || isInEmptyChat()))) leadToButtons(showsRing());
     },
     nobody() {
       if (asked === 'address' && wish.stands()) addressField()?.blur();
@@ -134,7 +136,7 @@ export function createReader(writeInChat: (wish: CursorWish, meant?: Meant) => v
     settle();
     // By then, the chat has let go of what was typed there, and of the cursor.
     void own.promise.then(
-      (meansChat) => meansChat === false && document.activeElement === document.body && leadToButtons(),
+      (meansChat) => meansChat === false && document.activeElement === document.body && leadToButtons(showsRing()),
     );
   }
 
