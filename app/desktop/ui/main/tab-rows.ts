@@ -112,7 +112,7 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
       const docked = dock.panes.view(state).slots.includes(kind);
       if (!docked || !tab.classList.contains('active')) return;
       event.stopPropagation();
-      if (kind === 'websites') dock.chat.write();
+      if (kind === 'websites') dock.reader.asked('chat');
     },
   });
 
@@ -178,7 +178,7 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
       heading: t('Webseiten-Chats'),
       label: t('Geöffnete Webseiten-Chats'),
       closeAll: t('Alle Webseiten-Chats schließen'),
-      tabs: chatTabs(state, dock.chat.write),
+      tabs: chatTabs(state, (wish) => dock.reader.asked('chat', wish)),
       close: () => workspaceCall({ close: 'websites' }),
     })}
     ${row({
