@@ -164,6 +164,7 @@ test('whoever gets a drawing in a conversation can go on drawing', async () => {
   const [sent, expected] = joined([
     stays('\x89PNG\r\n\x1a\n'),
     png.keeps('tEXt', stays('mxfile\0the drawing')),
+    png.keeps('zTXt', stays('mxGraphModel\0the drawing')),
     png.keeps('iTXt', stays('application/vnd.excalidraw+json\0the drawing')),
     png.empties('tEXt', 'Author\0mxfile\0Mira'),
     png.keeps('IEND'),
