@@ -10,6 +10,7 @@ import { measureScrollbar } from '../../page/kit/scrollbar.ts';
 import { sounds } from '../../page/kit/sounds.ts';
 import { startOperatorMessages } from '../../page/support/messages/install.ts';
 import { TivoraAppI18n } from '../../page/texts.ts';
+import type { PaneKind } from '../../shared/workspace/workspace.ts';
 import { openAccount, openAccountAgain } from './account/account-dialog.ts';
 import { sayWhatWaited } from './account/after-reload.ts';
 import { tellChatsOff } from './chat/chats-off.ts';
@@ -145,12 +146,12 @@ async function boot(): Promise<void> {
       });
       listen('site-view-state', take);
     }
+    // Whoever has asked for a chat writes there next.
+    const showPane = (pane: PaneKind) => (pane === 'websites' ? dock.wanted(pane)() : dock.restore(pane));
     listen('show-pane', (pane) => {
-      if (pane === 'inbox' && tellChatsOff()) return;
-      if (pane === 'websites') dock.wanted(pane)();
-      else dock.restore(pane);
+      if (pane !== 'inbox' || !tellChatsOff()) showPane(pane);
     });
-    usePanes(dock.restore);
+    usePanes(showPane);
     opened(true);
   } catch (error) {
     opened(false);

@@ -34,11 +34,13 @@ export function wishToWrite(): CursorWish {
       over.abort();
       const held = words;
       words = '';
-      // Half a sentence there may be about another page.
-      if (!isTheirs || (element as HTMLTextAreaElement).value.trim()) return;
+      if (!isTheirs || !held) return;
+      const insert = (text: string) => text && element.ownerDocument.execCommand('insertText', false, text);
+      // Half a sentence there may be about another page: its writer sees it first.
+      if ((element as HTMLTextAreaElement).value.trim()) return void insert(`\n${held.trimEnd()}`);
       for (const [index, line] of held.split('\n').entries()) {
         if (index > 0) element.closest('form')?.requestSubmit();
-        if (line) element.ownerDocument.execCommand('insertText', false, line);
+        insert(line);
       }
     },
   };

@@ -23,6 +23,7 @@ import { openParticipants } from '../ground/dialogues.ts';
 import { drafts } from '../ground/drafts.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
+import { tellUnsent } from '../ground/tell-unsent.ts';
 import { star } from '../pages/favourite-star.ts';
 import { openLayerPage } from '../pages/open-layer-page.ts';
 import { takePictures } from '../writing/chat-pictures.ts';
@@ -43,8 +44,10 @@ export interface ChatView {
   hasDrafts(): boolean;
 }
 
+const keyOf = (room: string) => `chat:${room}`;
+
 export function createChatView(guests: Guests, redraw: () => void): ChatView {
-  const roomDrafts = createChatDrafts(drafts, 'Webseiten-Chat', (room) => `chat:${room}`, placeOf);
+  const roomDrafts = createChatDrafts(drafts, 'Webseiten-Chat', keyOf, placeOf);
   const composer = createComposer({
     id: 'message',
     ids: { form: 'composer', send: 'send', count: 'char-count' },
@@ -52,6 +55,13 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     drafts: roomDrafts,
     send: (words, room) =>
       delivered('send-message', { text: words.text, room, requestId: words.id, draft: roomDrafts.of(room, words) }),
+    tellKept: (room) =>
+      tellUnsent({
+        key: keyOf(room),
+        reason: t(
+          'Hinter dem Chat fragt die Webseite nach einem Passwort. War deine Nachricht keins, sende sie mit Enter.',
+        ),
+      }),
     standing: (room) => standingIn(room === selected() ? appState()?.messages : [], guests.inList.isOwn),
     redraw,
   });

@@ -175,8 +175,7 @@ export function createSiteView(reader: Reader, redraw: () => void, ratio: () => 
     if (live) before = siteState;
     stopFollowing();
     siteState = { ...NOTHING, address: url, paired: url, mode, loading: true };
-    reader.decideNow();
-    reader.page({ pageLoadStatus: 'leaving' });
+    reader.opens(url);
     live = false;
     early = undefined;
     note = t(OPENING);
