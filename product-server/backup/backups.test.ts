@@ -2,7 +2,7 @@
 import assert from 'node:assert/strict';
 import { exec } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { readdirSync, statSync, truncateSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { type TestContext, test } from 'node:test';
@@ -86,6 +86,53 @@ test('a backup that is made while a hundred people write, upload and delete has 
 
   const { backups, systemBackup } = await read();
   assert.deepEqual([systemBackup?.jobs.length, backups.database.map((entry) => entry.id)], [1, [id]]);
+});
+
+test('old pictures of a backup lose what cameras noted in them, and deleted ones can still be restored', async (t) => {
+  const dataDir = temporary();
+  const startAt = (dataDir: string) => startProductServer({ dataDir, roles: ['Mira=owner'] });
+  async function backUp({ backups }: Awaited<ReturnType<typeof startAt>>): Promise<string> {
+    const id = await backups.start();
+    await until(() => backups.jobs().some((job) => job.id === id && job.state === 'completed'));
+    return id;
+  }
+  const hasNotes = (dataDir: string, file: string) => readFileSync(join(dataDir, 'files', file)).includes('Dresden');
+
+  const first = await startAt(dataDir);
+  const mira = await layAccount(first, 'Mira');
+  const note = Buffer.from('\0\0\0\x07tEXtDresden\0\0\0\0', 'latin1');
+  const photo = Buffer.concat([picture('').subarray(0, 33), note]);
+  const lay = () => layMedia(first, mira, 'https://shop.example/schuhe', photo);
+  const [shown, deleted] = [await lay(), await lay()];
+  await backUp(first);
+  await first.close();
+  const database = new DatabaseSync(join(dataDir, DATABASE));
+  database.exec('INSERT INTO layer_files_with_notes SELECT id FROM layer_files');
+  database.close();
+
+  const second = await startAt(dataDir);
+  t.after(second.close);
+  await until(() => ![shown, deleted].some(({ file }) => hasNotes(dataDir, file)));
+  const restorable = (ask: ReturnType<typeof askAs>) =>
+    until(async () => {
+      const { items } = await ask('admin-archive', { kind: 'all', status: 'all', limit: 25 });
+      const { item } = await ask('admin-archive-detail', { id: items[0].id });
+      return item.canRestore && item;
+    });
+  const ask = askAs(second, mira.id);
+  await ask('moderation-delete', { kind: 'content', id: deleted.content });
+  await restorable(ask);
+  // This backup takes the pictures from the one before: none reads them twice.
+  const target = join(temporary(), 'restored');
+  restore(join(dataDir, 'backups'), await backUp(second), target);
+
+  const third = await startAt(target);
+  t.after(third.close);
+  const askThird = askAs(third, mira.id);
+  const { id, version, currentStateSHA: expectedStateSHA } = await restorable(askThird);
+  const order = { id, version, expectedStateSHA, requestId: '1'.repeat(32) };
+  assert.equal((await askThird('admin-archive-restore', order)).restored, true);
+  await until(() => !hasNotes(target, shown.file));
 });
 
 test('backups rest outside their hours, go on in them, and begin by themselves when they are due', async (t) => {

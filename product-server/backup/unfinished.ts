@@ -1,5 +1,6 @@
 // What people upload never changes: a file that a backup has read is not read again, neither by the next backup nor by
-// one that goes on after it broke off. Each backup notes at once which files it has.
+// one that goes on after it broke off. Old pictures alone lose what cameras noted, and lose it anew once they are
+// restored. Each backup notes at once which files it has.
 import { join } from 'node:path';
 import { namesThere } from '../../platform/files/folders.ts';
 import { removePatiently, type Writing, writing } from '../../platform/files/safe-write.ts';

@@ -196,9 +196,10 @@ test('pictures from before that lose what was noted in them, and are whole at an
   const left = database.prepare('SELECT id FROM layer_files_with_notes');
   await until(() => left.all().length === 0);
   work.close();
-  const bytes = readFileSync(pathOf(shown));
-  assert.deepEqual([bytes.length, bytes.includes('Mira')], [picture.length, false]);
-  assert.ok(picture.equals(readFileSync(pathOf(restored))), 'its checksum is known');
+  for (const file of [shown, restored]) {
+    const bytes = readFileSync(pathOf(file));
+    assert.deepEqual([bytes.length, bytes.includes('Mira')], [picture.length, false]);
+  }
   await layers.files.cleanUp();
   assert.deepEqual(readdirSync(join(folder, 'files')).toSorted(), [shown, restored].toSorted());
 });

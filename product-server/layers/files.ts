@@ -39,12 +39,15 @@ export interface Files {
   /** Stores a file. What `write` puts there is gone again, whatever happens, unless it was added by then. */
   store<Result>(write: (id: string, file: FileHandle) => Promise<Result>): Promise<Result>;
   add(file: NewFile): void;
-  /** Puts other bytes in the file's place, as many as before: all of them, or none where it `mayGo` no longer. */
+  /**
+   * Puts other bytes in the file's place, as many as before: all of them, or none where it `mayGo` no longer. Tells
+   * whether it did.
+   */
   replace(
     id: string,
     change: (parts: AsyncIterable<Buffer>) => AsyncIterable<Uint8Array>,
     mayGo: () => boolean,
-  ): Promise<void>;
+  ): Promise<boolean>;
   find(id: string): StoredFile | undefined;
   requested(owner: string, request: string): StoredFile | undefined;
   open(id: string): Promise<FileHandle>;
@@ -124,15 +127,16 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
       insert.run(id, owner, ...place, mime, name, size, width, height, clock.now());
       writing.delete(id);
     },
-    async replace(id, change, mayGo) {
-      await files.store(async (copy, file) => {
+    replace: (id, change, mayGo) =>
+      files.store(async (copy, file) => {
         const old = await open(pathOf(id));
         for await (const part of change(old.createReadStream())) await file.appendFile(part);
         await file.sync();
         // Nothing may come in between: the file of somebody who deletes it now would be back.
-        if (mayGo()) renameSync(pathOf(copy), pathOf(id));
-      });
-    },
+        const goes = mayGo();
+        if (goes) renameSync(pathOf(copy), pathOf(id));
+        return goes;
+      }),
     find: (id) => byId.get(id) as unknown as StoredFile | undefined,
     requested: (owner, request) => byRequest.get(owner, request) as unknown as StoredFile | undefined,
     open: (id) => open(pathOf(id)),

@@ -1,5 +1,5 @@
-// Takes the notes of cameras out of pictures and films that are here since before that was done on their way in: one at a
-// time, until none is left.
+// Takes the notes of cameras out of pictures and films that are here since before that was done on their way in, or come
+// back from the archive or a backup: one at a time, until none is left.
 import { stripMetadata } from '../../platform/files/strip-metadata.ts';
 import type { BackgroundWork } from '../background-work.ts';
 import type { Ground } from '../endpoint.ts';
@@ -12,20 +12,20 @@ export function stripStoredFiles({
 }: Pick<Ground, 'database' | 'clock' | 'layers'>): BackgroundWork {
   const next = database.prepare('SELECT id FROM layer_files_with_notes LIMIT 1');
   const done = database.prepare('DELETE FROM layer_files_with_notes WHERE id = ?');
-  // What was deleted comes back only with the checksum that it had then, also when that was long ago.
-  const isProtected = database.prepare('SELECT 1 FROM protected_files WHERE file = ?');
 
   async function stripNext(): Promise<boolean> {
     const id = String(next.get()?.id ?? '');
     const file = layers.files.find(id);
-    const mayChange = () => database.isOpen && layers.files.find(id) !== undefined && !isProtected.get(id);
-    if (file && mayChange()) {
-      const strip = (parts: AsyncIterable<Buffer>) => stripMetadata(parts, { keepsSource: file.conversation !== null });
-      await layers.files.replace(id, strip, mayChange).catch((error) => {
+    const strip = (parts: AsyncIterable<Buffer>) => stripMetadata(parts, { keepsSource: file?.conversation != null });
+    const isThere = () => database.isOpen && layers.files.find(id) !== undefined;
+    // What was deleted is kept as it was, and listed again when it comes back.
+    const isDone =
+      !file ||
+      (await layers.files.replace(id, strip, isThere).catch((error) => {
         if (error.code !== 'ENOENT') throw error;
-      });
-    }
-    if (database.isOpen) done.run(id);
+        return true;
+      }));
+    if (isDone && database.isOpen) done.run(id);
     return id !== '';
   }
   return createSchedule(stripNext, clock.now);

@@ -1,9 +1,13 @@
 import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import type { ArchiveItem } from '../../app/shared/console/archive-actions.ts';
 import type { PublicKind } from '../../app/shared/moderation/public-parts.ts';
-import { layLayer } from '../../tests/layers.ts';
+import { layLayer, layMedia } from '../../tests/layers.ts';
 import { openPublicPlace } from '../../tests/public-things.ts';
+import { until } from '../../tests/waiting.ts';
+import { stripStoredFiles } from '../layers/strip-stored-files.ts';
 
 let requests = 0;
 const newRequestId = () => String(++requests).padStart(32, '0');
@@ -141,4 +145,55 @@ test('somebody who saves a review again after a lost answer saves their newest w
   );
   assert.equal(await save('Adm', 'Kein Link, kein Rabatt, kein Code'), 409);
   assert.equal((await currentCase()).case.note, 'Doch ein Link');
+});
+
+test('an old picture keeps what its camera noted while it is deleted, and loses it when it comes back', async () => {
+  const { server, author, restore, remove } = await openArchive();
+  const { database, folder, layers } = server;
+  const picture = Buffer.from('\x89PNG\r\n\x1a\n\0\0\0\x07tEXtDresden\0\0\0\0', 'latin1');
+  const left = database.prepare('SELECT 1 FROM layer_files_with_notes');
+
+  for (const road of [
+    ['delete', 'strip', 'restore', 'strip'],
+    ['delete', 'restore', 'strip'],
+    ['delete and restore while it is stripped'],
+    // It comes back only with the checksum that it had when it was deleted.
+    ['delete', 'restore', 'strip', 'delete', 'strip', 'restore', 'strip'],
+  ] as const) {
+    const { content, file } = await layMedia(server, author, 'https://shop.example/', picture);
+    const hasNotes = () => readFileSync(join(folder, 'files', file)).includes('Dresden');
+    database.prepare('INSERT INTO layer_files_with_notes VALUES (?)').run(file);
+    const take = async () => assert.equal(await remove('Own', 'content', content), 200);
+    const putBack = async () => assert.equal((await restore('Own', content)).restored, true, `${road}`);
+    async function strip(files = layers.files) {
+      const work = stripStoredFiles({ ...server, layers: { ...layers, files } });
+      work.begin();
+      await until(() => !left.get());
+      work.close();
+    }
+    const steps = {
+      delete: take,
+      restore: putBack,
+      strip,
+      async 'delete and restore while it is stripped'() {
+        let isFirst = true;
+        await strip({
+          ...layers.files,
+          async replace(...how) {
+            if (!isFirst) return layers.files.replace(...how);
+            isFirst = false;
+            await take();
+            const isReplaced = await layers.files.replace(...how);
+            await putBack();
+            return isReplaced;
+          },
+        });
+      },
+    };
+    for (const [at, step] of road.entries()) {
+      await steps[step]();
+      if (at === 0 && step === 'delete') assert.ok(hasNotes());
+    }
+    assert.ok(!hasNotes(), `${road}`);
+  }
 });

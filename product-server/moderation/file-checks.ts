@@ -19,9 +19,10 @@ export interface FileChecks {
 }
 
 export function openFileChecks({ database, layers }: Pick<Ground, 'database' | 'layers'>): FileChecks {
-  // A file that is deleted again may have been lost in between.
+  // A file that is deleted again may have changed in between, or been lost.
   const protect = database.prepare(
-    "INSERT INTO protected_files (file, owner) VALUES (?, ?) ON CONFLICT (file) DO UPDATE SET state = 'pending'",
+    `INSERT INTO protected_files (file, owner) VALUES (?, ?)
+      ON CONFLICT (file) DO UPDATE SET sha = NULL, state = 'pending'`,
   );
   const release = database.prepare('DELETE FROM protected_files WHERE owner = ?');
   const find = database.prepare('SELECT sha, state FROM protected_files WHERE file = ?');

@@ -97,6 +97,17 @@ const STEPS = [
   DELETE FROM rating_names WHERE kind = 'user' AND target NOT IN (SELECT id FROM accounts);
   UPDATE protected_copies SET author = NULL, record = NULL WHERE kind = 'rating' AND record ->> 'kind' = 'user'
     AND record ->> 'target' NOT IN (SELECT id FROM accounts);`,
+  // Files come back with what cameras noted in them: out of the archive, or in a backup, which has each as it first read
+  // it. There, checksums may be those of files that had lost their notes.
+  `CREATE TRIGGER layer_files_back AFTER INSERT ON layer_files WHEN new.id IN (SELECT file FROM protected_files) BEGIN
+    INSERT OR IGNORE INTO layer_files_with_notes VALUES (new.id);
+  END;
+  CREATE TRIGGER files_back_in_backup AFTER INSERT ON restores BEGIN
+    INSERT OR IGNORE INTO layer_files_with_notes
+      SELECT id FROM layer_files WHERE mime LIKE 'image/%' OR mime = 'video/mp4';
+    UPDATE protected_files SET sha = NULL, state = 'pending' WHERE state = 'verified';
+  END;
+  INSERT OR IGNORE INTO layer_files_with_notes SELECT id FROM layer_files JOIN protected_files ON file = id;`,
 ];
 
 export const migrateProtectedCopies = (database: Ground['database']): void =>
