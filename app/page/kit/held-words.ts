@@ -2,13 +2,14 @@
 //   const wish = wishToWrite();            at the press
 //   await …
 //   wish.give(field);                      with the cursor come the words
+// `lose` gets the words of somebody who has turned to something else.
 import { isLetter } from './blind-keys.ts';
 import { type CursorWish, wishForCursor } from './cursor.ts';
 
 /** Milliseconds. Whoever still sees no field by then has looked up. */
 const PATIENCE = 10_000;
 
-export function wishToWrite(): CursorWish {
+export function wishToWrite(lose?: (words: string) => void): CursorWish {
   const wish = wishForCursor();
   const pressed = document.activeElement;
   const over = new AbortController();
@@ -18,23 +19,34 @@ export function wishToWrite(): CursorWish {
     const isAtButton = activeElement !== document.body;
     // Among words, these press nothing: `blind-keys.ts` has seen to that.
     const isPress = isAtButton && (event.key === 'Enter' || event.key === ' ') && !event.defaultPrevented;
-    if (!wish.stands() || (isAtButton && activeElement !== pressed) || isPress) over.abort();
+    if (!wish.stands() || (isAtButton && activeElement !== pressed) || isPress) leave();
     else if (event.key === 'Backspace') words = words.slice(0, -1);
     else if (event.key === 'Enter') words += '\n';
     else if (isLetter(event)) words += event.key;
   }
-  document.addEventListener('keydown', hold, { capture: true, signal: over.signal });
-  setTimeout(() => over.abort(), PATIENCE);
+  function end(): string {
+    const held = words;
+    words = '';
+    over.abort();
+    return held;
+  }
+  function leave(): void {
+    const held = end();
+    if (held.trim()) lose?.(held);
+  }
+  const listening = { capture: true, signal: over.signal };
+  document.addEventListener('keydown', hold, listening);
+  document.addEventListener('mousedown', () => wish.stands() || leave(), listening);
+  setTimeout(leave, PATIENCE);
   return {
     ...wish,
     give(element, options) {
       const isTheirs = wish.stands();
       wish.give(element, options);
       if (!element || element.ownerDocument.activeElement !== element) return;
-      over.abort();
-      const held = words;
-      words = '';
-      if (!isTheirs || !held) return;
+      if (!isTheirs) return leave();
+      const held = end();
+      if (!held) return;
       const insert = (text: string) => text && element.ownerDocument.execCommand('insertText', false, text);
       // Half a sentence there may be about another page: its writer sees it first.
       if ((element as HTMLTextAreaElement).value.trim()) return void insert(`\n${held.trimEnd()}`);

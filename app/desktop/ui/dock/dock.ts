@@ -2,7 +2,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
-import { wishToWrite } from '../../../page/kit/held-words.ts';
 import { windowSize } from '../../../page/kit/lengths.ts';
 import { placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
@@ -21,6 +20,7 @@ import { addressBar } from '../ground/current-bar.ts';
 import { capture } from '../ground/drafts.ts';
 import type { Preferences } from '../ground/preferences.ts';
 import { appState } from '../ground/state.ts';
+import { wishToTalk } from '../ground/wish-to-talk.ts';
 import { isNewcomer } from '../pages/newcomer.ts';
 import { createReader, type Reader } from '../website/reader.ts';
 import { shareWithSite } from '../website/site-layout.ts';
@@ -60,8 +60,8 @@ export interface Dock {
   place(kind: PaneKind, position: 'left' | 'right' | 'full'): void;
   minimize(kind: PaneKind): void;
   restore(kind: PaneKind): boolean;
-  /** To be called when somebody presses for a pane. What this gives shows it: in a chat, they write next. */
-  wanted(kind: PaneKind): () => void;
+  /** To be called when somebody presses for a pane, or for that of a page. What this gives shows it: in a chat, they write next. */
+  wanted(kind: PaneKind, url?: string): () => void;
   /** Draws the panes anew, for changes that no snapshot brings. */
   layout(): void;
   update(state: AppState): void;
@@ -127,9 +127,9 @@ export function createDock(
     if (was) redraw();
     return was;
   }
-  function wanted(kind: PaneKind): () => void {
+  function wanted(kind: PaneKind, url = ''): () => void {
     const isChat = kind === 'websites';
-    const wish = isChat ? wishToWrite() : wishForCursor();
+    const wish = isChat ? wishToTalk(url) : wishForCursor();
     return () => {
       restore(kind);
       reader.asked(isChat ? 'chat' : 'board', wish);

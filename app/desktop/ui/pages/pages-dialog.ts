@@ -8,7 +8,6 @@ import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { keepTyped } from '../../../page/kit/form.ts';
-import { wishToWrite } from '../../../page/kit/held-words.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { createLeavingRows } from '../../../page/kit/leaving-rows.ts';
 import { openSelect } from '../../../page/kit/open-select.ts';
@@ -20,6 +19,7 @@ import type { SavedFolder, SavedPageView } from '../../../shared/pages/saved-pag
 import { UserError } from '../../../shared/user-error.ts';
 import { addressBar } from '../ground/current-bar.ts';
 import { openPage } from '../ground/open-page.ts';
+import { wishToTalk } from '../ground/wish-to-talk.ts';
 import { type PageChanges, pageAt } from './page-changes.ts';
 import type { SavedPages } from './saved-pages.ts';
 
@@ -90,7 +90,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   }
 
   async function visit({ url, title }: SavedPageView): Promise<void> {
-    const wish = wishToWrite();
+    const wish = wishToTalk(url);
     const pageCame = addressBar()?.awaitPage();
     const reply = await openPage({ url, title });
     if (!reply.ok) throw UserError.of(reply.error || 'Die Webseite konnte nicht geöffnet werden.');

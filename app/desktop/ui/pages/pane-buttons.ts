@@ -116,7 +116,7 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
     const owner = ownerNow();
     const { url, title, browserId, tabId } = source;
     const row = browserId === undefined ? {} : { browserId, tabId };
-    const show = dock.wanted(kind);
+    const show = dock.wanted(kind, url);
     pending.add(mode);
     redraw();
     const reply = await ask('open-page', { url, title, ...row, mode, preservePanes: true, fromSidebar: true });

@@ -2,13 +2,13 @@
 import { html, type TemplateResult } from 'lit-html';
 import { keepCursor } from '../../../page/kit/cursor.ts';
 import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
-import { wishToWrite } from '../../../page/kit/held-words.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
 import type { BrowserTabRow } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
 import type { SavedPageView } from '../../../shared/pages/saved-pages.ts';
+import { wishToTalk } from '../ground/wish-to-talk.ts';
 import { displayOf, pathBelow } from './list-model.ts';
 import { ask } from './list-request.ts';
 import { hindrance, needsOf, type Rows, rowLine, unreadBadge } from './row-line.ts';
@@ -66,7 +66,7 @@ export function savedRow(page: SavedPageView, rows: SavedRows): TemplateResult {
   const host = new URL(url).hostname;
   const isSelected = isOpenPage(page, rows);
   const open = async () => {
-    const wish = wishToWrite();
+    const wish = wishToTalk(url);
     if (await ask('open-page', { url, title })) rows.chosen(wish);
   };
   return html`<li class="room placed ${isSelected ? 'here' : ''} ${tab && (tab.excluded || !tab.visible) ? 'off' : ''}" ${placed(host)} data-page=${url}>

@@ -2,7 +2,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { keepCursor } from '../../../page/kit/cursor.ts';
 import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
-import { wishToWrite } from '../../../page/kit/held-words.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
 import { type MenuEntry, openMenu } from '../../../page/kit/options-menu.ts';
@@ -10,6 +9,7 @@ import { hostInitial, placed } from '../../../page/kit/place.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
+import { wishToTalk } from '../ground/wish-to-talk.ts';
 import { displayOf, isPrivate, type ListedGroup, roomOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import { hindrance, needsOf, type Rows, rowLine, unreadBadge } from './row-line.ts';
@@ -46,7 +46,7 @@ async function select(group: ListedGroup, tab: BrowserTabRow, { state, chosen }:
   const why = refusal(tab, state);
   const { url, title } = tab;
   if (why) return void toast(why);
-  const wish = wishToWrite();
+  const wish = wishToTalk(url);
   if (await ask('open-page', { url, title, ...asTab(group, tab) })) chosen(wish);
 }
 

@@ -69,7 +69,7 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
       return false;
     }
     const refused = t('Die Ansicht konnte nicht geöffnet werden.');
-    const show = dock.wanted(kind);
+    const show = dock.wanted(kind, target);
     const isFirst = currentAddress !== '' && keeper.isDockEmpty();
     return operate(t('Ansicht wird geöffnet …'), refused, async (signal) => {
       const state = appState();

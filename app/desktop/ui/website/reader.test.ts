@@ -179,6 +179,28 @@ test('what is typed before a pressed page is there comes back to its chat, too, 
   answers['open-page'] = answer as never;
 });
 
+test('what is typed for a page that takes its time waits there for whoever has turned to something else', async () => {
+  const { page, answers } = alone;
+  const answer = answers['open-page'];
+  let opens = () => {};
+  answers['open-page'] = () => new Promise((done) => (opens = () => done({ ok: true, url: PAGE.url, behind: true })));
+  await alone.push(withPanes('layer', 'websites'));
+  await page.fill('#message', '');
+  alone.asked.length = 0;
+  await page.click('[data-tab="8"]');
+  await page.keyboard.type('Hallo');
+  await page.click('#message');
+  await page.keyboard.type('Moin');
+  await page.locator('#toast').getByText('Deine Nachricht an shop.example/stiefel ist nicht gesendet.').waitFor();
+  const draft = await until(() =>
+    alone.asked.find(([name, value]) => name === 'save-draft' && /Hallo/.test(JSON.stringify(value))),
+  );
+  assert.equal(Object(draft[1]).value.url, 'https://shop.example/stiefel');
+  opens();
+  assert.deepEqual([await words(), sent()], ['Moin', []]);
+  answers['open-page'] = answer as never;
+});
+
 test('“Chat” leads into its field with all that is typed at once, and no blank presses a button again', async () => {
   const { page, answers } = alone;
   const answer = answers['open-page'];
