@@ -57,7 +57,8 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
 
   const fateOf = (id: string) =>
     underWay.has(id) ? 'under way' : deliveredIds.includes(id) ? ('gone' as const) : undefined;
-  const isUnsent = ({ sent: words, back }: WordsDraft) => back.length > 0 || words.some(({ id }) => !underWay.has(id));
+  const isUnsent = ({ sent: words, back }: WordsDraft) =>
+    back.length > 0 || words.some(({ id, heldUntil = 0 }) => !underWay.has(id) && heldUntil < Date.now());
 
   function note(key: string, value: unknown): void {
     if (sentOf !== profile()) sentDrafts.clear();

@@ -18,22 +18,17 @@ export function createFirstWords() {
   let [place, asks]: [string, AsksForPassword | undefined] = ['', undefined];
   /** The line in which they write on. */
   let begun = '';
-  let waiting: PromiseWithResolvers<boolean> | undefined;
+  /** Whether what waits may go, by place. */
+  const waiting = new Map<string, PromiseWithResolvers<boolean>>();
 
-  function wait(asksForPassword: AsksForPassword): PromiseWithResolvers<boolean> {
-    const own = Promise.withResolvers<boolean>();
-    void asksForPassword().then((isAsked) => {
-      own.resolve(!isAsked);
-      // The page may ask later: the next word finds out for itself.
-      if (waiting === own) waiting = undefined;
-    });
-    return own;
+  /** The page may ask later: each word after that finds out for itself. */
+  function tell(at: string, goes: boolean): void {
+    waiting.get(at)?.resolve(goes);
+    waiting.delete(at);
   }
 
   return {
     begin(at: string, text: string, asksForPassword?: AsksForPassword): void {
-      // What waits elsewhere is told by its own page.
-      if (at !== place) waiting = undefined;
       [place, asks] = [at, asksForPassword];
       begun = text.split('\n').at(-1) ?? '';
     },
@@ -42,15 +37,16 @@ export function createFirstWords() {
     },
     /** There are no `texts` if they send again what they have seen come back. Gives nothing where these may go at once. */
     mayGo(at: string, texts: readonly string[]): Promise<boolean> | undefined {
-      if (at !== place) return undefined;
-      if (!texts.length || texts.some((text) => isSentence(text.replace(begun, '')))) asks = undefined;
-      if (!asks) {
-        waiting?.resolve(true);
-        waiting = undefined;
+      const isForChat = !texts.length || texts.some((text) => isSentence(text.replace(begun, '')));
+      if (isForChat && at === place) asks = undefined;
+      if (at !== place || !asks) {
+        tell(at, true);
         return undefined;
       }
-      waiting ??= wait(asks);
-      return waiting.promise;
+      const its = waiting.get(at) ?? Promise.withResolvers();
+      if (!waiting.has(at)) void asks().then((isAsked) => tell(at, !isAsked));
+      waiting.set(at, its);
+      return its.promise;
     },
   };
 }
