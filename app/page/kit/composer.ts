@@ -79,6 +79,10 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
     // The next words belong here, also after a press on the button.
     field()?.focus();
   }
+  function comeByPress({ detail }: MouseEvent): void {
+    // Behind a password, Tab and Enter press the button to sign in, or ours.
+    if (detail > 0) firstWords.seen();
+  }
   function comeByTab({ key }: KeyboardEvent): void {
     if (key === 'Tab') firstWords.seen();
   }
@@ -110,7 +114,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
           ?disabled=${!open} @input=${type} @keydown=${enterToSend} @keyup=${comeByTab} @blur=${() => enabled || queueMicrotask(redraw)}></textarea>`,
       );
       return html`<form id=${ids?.form ?? nothing} class="composer ${host ? 'placed' : ''} ${first ? 'first' : ''}"
-        ${placed(host ?? '')} @submit=${submit} @click=${firstWords.seen}>
+        ${placed(host ?? '')} @submit=${submit} @click=${comeByPress}>
         ${underWay(words.underWay(shownPlace))}
         <div class="box">
           ${to} ${ownField}

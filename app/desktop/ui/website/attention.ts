@@ -109,9 +109,9 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
     if (isOnItsWay) arrivedAt = readyAt = NEVER;
     if (status === 'arrived' || status === 'ready') arrivedAt = Math.min(arrivedAt, now());
     if (status === 'ready') readyAt = Math.min(readyAt, now());
-    const comes = isOnItsWay || state.loading === true;
-    if (comes && restsSince !== NEVER) [comesSince, restsSince] = [now(), NEVER];
-    else if (!comes) restsSince = Math.min(restsSince, now());
+    if (!isOnItsWay && !state.loading) restsSince = Math.min(restsSince, now());
+    // Asked for once more, a page begins anew.
+    else if (restsSince !== NEVER || status === 'leaving') [comesSince, restsSince] = [now(), NEVER];
     signsIn = state.signsIn === true;
     hasAsked ||= signsIn;
   }

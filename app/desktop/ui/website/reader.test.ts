@@ -75,7 +75,8 @@ async function comingSite(): Promise<SiteViewState> {
 
 test('whoever presses a page writes in its chat, and a single word comes back if the page asks for a password', async () => {
   const { page } = alone;
-  for (const [asksAfter, written, goesOut, kept, before] of [
+  for (const [asksAfter, written, goesOut, kept, before, pressed = ''] of [
+    [0, [], [], 'geheim', '', 'geheim'],
     [0, ['mira', 'geheim'], [], 'mira\ngeheim', ''],
     [4000, ['mira', 'geheim'], [], 'mira\ngeheim', ''],
     [undefined, ['Hallo', 'Moin'], ['Hallo', 'Moin'], '', ''],
@@ -94,6 +95,9 @@ test('whoever presses a page writes in its chat, and a single word comes back if
       await write(...written);
       await page.clock.runFor(asksAfter ?? 4000);
       if (asksAfter !== 0) assert.deepEqual(sent(), [], 'the page may still ask');
+      // In a form, this presses the button to sign in.
+      await page.keyboard.type(pressed);
+      for (const key of pressed && ['Tab', 'Enter']) await page.keyboard.press(key);
       await alone.site({ ...there, signsIn: asksAfter !== undefined });
       // It leads on to its next page.
       await alone.site(there);
