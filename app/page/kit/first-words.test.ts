@@ -7,8 +7,8 @@ import { createFirstWords } from './first-words.ts';
 function sit(text = '') {
   const { begin, seen, mayGo } = createFirstWords();
   const gone: string[] = [];
-  let tells: ((asks: boolean) => void)[] = [];
-  const answer = (asks: boolean) => () => {
+  let tells: ((asks?: boolean) => void)[] = [];
+  const answer = (asks?: boolean) => () => {
     for (const tell of tells) tell(asks);
     tells = [];
   };
@@ -19,6 +19,7 @@ function sit(text = '') {
     '(sends what came back)': () => say('what came back', []),
     '(page asks for a password)': answer(true),
     '(page asks for none)': answer(false),
+    '(nobody will know)': answer(),
   };
   function say(words: string, texts = [text + words]): void {
     void (mayGo('room', texts) ?? Promise.resolve(true)).then((goes) => goes && gone.push(words));
@@ -47,6 +48,11 @@ test('a single word waits until its page or its writer shows that it is no passw
     [['Hallo', 'Wie geht es?'], '(presses the page)', 'Hallo', 'Wie geht es?'],
     [['Hallo', 'Moin'], '(presses the page)', 'Hallo', '(clicks)', 'Moin'],
     [['Hallo', 'Moin'], '(presses the page)', 'Hallo', '(presses “Chat”)', 'Moin'],
+    // Two words may be a name and a password, whatever their writer does in fright.
+    [['Hallo'], '(presses the page)', 'Hallo', '(nobody will know)'],
+    [[], '(presses the page)', 'mira', 'geheim', '(nobody will know)'],
+    [[], '(presses the page)', 'mira', 'geheim', '(clicks)', 'Oh je, das war falsch', '(page asks for a password)'],
+    [['Hallo', 'Moin', 'Wie geht es?'], '(presses the page)', 'Hallo', 'Moin', 'Wie geht es?', '(page asks for none)'],
     [['what came back'], '(presses the page)', 'Hallo', '(page asks for a password)', '(sends what came back)'],
   ] as const) {
     assert.deepEqual(await sit()(steps), gone, steps.join(', '));

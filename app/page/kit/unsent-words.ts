@@ -15,6 +15,7 @@ import {
   type WordsDraft,
 } from '../../shared/workspace/words-draft.ts';
 import { newId } from '../new-id.ts';
+import { isSentence } from './first-words.ts';
 
 export interface WordsDrafts {
   get(place: string): WordsDraft;
@@ -61,7 +62,7 @@ export interface UnsentWords {
   submit(place: string): void;
   /** Brings the field up to date: another window may have written on. */
   refresh(place: string): Promise<void>;
-  /** Empties a field in which nothing stands but what wasn't let go: as secrets, they would go out with the next words. */
+  /** Takes words out of a field that weren't let go, and were left there: as secrets, they would go out with the next ones. */
   forgetKept(place: string): void;
 }
 
@@ -215,9 +216,10 @@ export function createUnsentWords(
     },
     forgetKept(place) {
       const draft = draftOf(place);
-      const pieces = piecesOf(draft, draft.back);
-      if (pieces.length && pieces.every((piece) => 'heldUntil' in piece && piece.heldUntil !== undefined))
-        drafts.set(place, { ...draft, text: '', files: [], back: [] });
+      const kept = piecesOf(draft, draft.back).filter((piece) => 'id' in piece && piece.heldUntil !== undefined);
+      if (kept.map(({ text }) => text).join('\n') !== draft.text) return;
+      const back = draft.back.filter(({ text }) => isSentence(text));
+      drafts.set(place, { ...draft, text: back.map(({ text }) => text).join('\n'), back });
     },
   };
 

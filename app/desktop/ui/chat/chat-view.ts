@@ -58,7 +58,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     tellKept: (room) =>
       tellUnsent({
         key: keyOf(room),
-        reason: t('Hinter dem Chat fragt die Webseite nach einem Passwort. War das keins, drücke Enter.'),
+        reason: t('Vielleicht war sie ein Passwort für diese Webseite. Wenn nicht, drücke Enter.'),
       }),
     standing: (room) => standingIn(room === selected() ? appState()?.messages : [], guests.inList.isOwn),
     redraw,

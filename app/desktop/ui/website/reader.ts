@@ -16,6 +16,8 @@ import { writeInWebsite } from './website-pane.ts';
 const READING =
   /^(?:Shift|Control|Alt|AltGraph|Meta|CapsLock|Arrow(?:Up|Down)|Page(?:Up|Down)|Home|End|Escape|Enter| )$/;
 const PAUSE = 100;
+/** Milliseconds. Most pages have drawn their forms by then. */
+const DRAWN = 1000;
 
 const addressField = () => document.querySelector<HTMLInputElement>('#page-address');
 
@@ -58,7 +60,7 @@ export function createReader(writeInChat: (wish: CursorWish, asksForPassword?: A
   let asked: Asked = 'nothing';
   let given: Keyboard | undefined;
   /** They want to know whether the website's page asks for a password. */
-  const curious = new Set<(asks: boolean) => void>();
+  const curious = new Set<(asks: boolean | undefined) => void>();
   let openedUrl = '';
   let later: ReturnType<typeof setTimeout> | undefined;
 
@@ -91,23 +93,24 @@ export function createReader(writeInChat: (wish: CursorWish, asksForPassword?: A
     }
     clearTimeout(later);
     const asks = attention.asksForPassword();
-    if (asks !== undefined) tellCurious(asks);
+    if (asks !== 'soon') tellCurious(asks);
     // With time, a page shows what it is.
     else if (curious.size) later = setTimeout(settle, PAUSE);
   }
 
-  function tellCurious(asks: boolean): void {
+  function tellCurious(asks?: boolean): void {
     for (const tell of curious) tell(asks);
     curious.clear();
   }
 
-  async function asksForPassword(): Promise<boolean> {
+  async function asksForPassword(): Promise<boolean | undefined> {
     const owner = ownerNow();
-    const { promise, resolve } = Promise.withResolvers<boolean>();
+    const { promise, resolve } = Promise.withResolvers<boolean | undefined>();
     curious.add(resolve);
     settle();
     // Nobody's words go out in the name of whoever is signed in by then.
-    return (await promise) || owner !== ownerNow();
+    const asks = await promise;
+    return owner === ownerNow() ? asks : true;
   }
 
   function hear(event: Event): void {
@@ -126,10 +129,19 @@ export function createReader(writeInChat: (wish: CursorWish, asksForPassword?: A
     settle();
   }
 
+  /** They go on to another website, or to none: nobody will know any more what else its page would have asked. */
+  function leaves(): void {
+    const asks = attention.asksForPassword(DRAWN);
+    tellCurious(asks === 'soon' ? undefined : asks);
+  }
+
   return {
     cameNot,
     did,
-    forget,
+    forget() {
+      leaves();
+      forget();
+    },
     known,
     look,
     middle,
@@ -137,9 +149,9 @@ export function createReader(writeInChat: (wish: CursorWish, asksForPassword?: A
     turned,
     unnoticedFor,
     settle,
-    /** A website is about to come. Whoever has said a word beside another one meant its chat. */
+    /** To be called before a website comes. */
     opens(url: string): void {
-      if (url !== openedUrl) tellCurious(attention.asksForPassword() === true);
+      if (url !== openedUrl) leaves();
       openedUrl = url;
       page({ pageLoadStatus: 'leaving' });
     },
