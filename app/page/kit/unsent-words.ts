@@ -216,9 +216,11 @@ export function createUnsentWords(
     },
     forgetKept(place) {
       const draft = draftOf(place);
-      const kept = piecesOf(draft, draft.back).filter((piece) => 'id' in piece && piece.heldUntil !== undefined);
-      if (kept.map(({ text }) => text).join('\n') !== draft.text) return;
-      const back = draft.back.filter(({ text }) => isSentence(text));
+      const pieces = piecesOf(draft, draft.back);
+      const kept = pieces.flatMap((piece) => ('id' in piece && piece.heldUntil !== undefined ? piece : []));
+      // Whoever has written on there wants them.
+      if (!kept.length || kept.length < pieces.length) return;
+      const back = kept.filter(({ text }) => isSentence(text));
       drafts.set(place, { ...draft, text: back.map(({ text }) => text).join('\n'), back });
     },
   };
