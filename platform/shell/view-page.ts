@@ -188,7 +188,9 @@ export async function openSite(
       answer.catch(() => {});
     }
   });
-  devtools.on('Fetch.authRequired', ({ requestId }) => {
+  devtools.on('Fetch.authRequired', ({ requestId, frameId, resourceType }) => {
+    // Nobody sees a form, but whoever knows the page may type their password without looking.
+    if (frameId === target && resourceType === 'Document') emit({ kind: 'signsIn', now: true });
     const authChallengeResponse = { response: 'CancelAuth' };
     devtools.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {});
   });

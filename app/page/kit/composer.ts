@@ -79,13 +79,18 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
     // The next words belong here, also after a press on the button.
     field()?.focus();
   }
-  function comeByPress({ detail }: MouseEvent): void {
-    // Behind a password, Tab and Enter press the button to sign in, or ours.
-    if (detail > 0) firstWords.seen();
+  function begin(text: string, asksForPassword?: AsksForPassword): void {
+    firstWords.begin(shownPlace, text, asksForPassword);
+    if (asksForPassword) words.leave(shownPlace);
+    else words.seen();
   }
-  function comeByTab({ key }: KeyboardEvent): void {
-    if (key === 'Tab') firstWords.seen();
+  function see(): void {
+    firstWords.seen();
+    words.seen();
   }
+  const comeByTab = ({ key }: KeyboardEvent) => key === 'Tab' && see();
+  /** Behind a password, Tab and Enter press the button to sign in, or ours: who does that may not look. */
+  const comeByPress = ({ detail }: MouseEvent) => detail > 0 && see();
   function type({ target }: Event): void {
     if (shownPlace) words.typed(shownPlace, textIn(target as HTMLTextAreaElement));
     redraw();
@@ -135,7 +140,6 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
     settle() {
       const currentField = field();
       const wanted = currentField && !currentField.disabled ? cursorWish : undefined;
-      if (wanted?.asksForPassword && wanted.wish.stands()) words.forgetKept(shownPlace);
       // The field may be a new one, and empty.
       const { text } = words.field(shownPlace);
       if (currentField) putText(currentField, text);
@@ -147,7 +151,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       if (!wanted) return;
       // It may bring words along, and with them the next drawing.
       cursorWish = undefined;
-      if (wanted.wish.stands()) firstWords.begin(shownPlace, text, wanted.asksForPassword);
+      if (wanted.wish.stands()) begin(text, wanted.asksForPassword);
       wanted.wish.give(currentField);
     },
     write(wish = wishForCursor(), asksForPassword) {

@@ -46,6 +46,8 @@ test('a single word waits until its page or its writer shows that it is no passw
     [[], '(presses the page)', 'mira', '(presses the page)', 'geheim', '(page asks for a password)'],
     // What waits goes out first.
     [['Hallo', 'Wie geht es?'], '(presses the page)', 'Hallo', 'Wie geht es?'],
+    [['Wie geht es?', 'Gut'], '(presses the page)', 'Wie geht es?', 'Gut'],
+    [['Mira Muster'], '(presses the page)', 'Mira Muster', 'geheim', '(page asks for a password)'],
     [['Hallo', 'Moin'], '(presses the page)', 'Hallo', '(clicks)', 'Moin'],
     [['Hallo', 'Moin'], '(presses the page)', 'Hallo', '(presses “Chat”)', 'Moin'],
     // Two words may be a name and a password, whatever their writer does in fright.
@@ -62,5 +64,5 @@ test('a single word waits until its page or its writer shows that it is no passw
 test('only what is typed after the press tells a sentence from a password', async () => {
   const after = sit('Wie geht ');
   assert.deepEqual(await after(['(presses the page)', 'geheim', '(page asks for a password)']), []);
-  assert.deepEqual(await after(['(presses the page)', 'es euch?']), ['es euch?']);
+  assert.deepEqual(await after(['(presses the page)', 'es euch denn?']), ['es euch denn?']);
 });

@@ -98,6 +98,7 @@ test('who looks at the keyboard writes where they mean to, and who reads keeps w
     ['website', 'website', 'enters an address', 300, 'page is there', 'types on', 900, 'panes come'],
     ['website', 'website', ...ENTERED, 300, 'clicks into the website', 200],
     ['panes', 'pane', 'panes come', 500, 'enters an address', 'writes in a pane', 400],
+    ['panes', 'chat', 'panes come', 500, 'enters an address', 300, 'presses “Chat”', 'page is there', 400],
     ['panes', 'website', 'clicks into the website', 'presses in another window', 'a chat comes beside it'],
     // Whoever is about to sign in sees no panes, unless they have turned to these or had them for two seconds.
     ['website', 'website', 'enters an address', 300, 'page asks for a password', 220, 'panes come'],

@@ -121,6 +121,7 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
       [asked, askedAt] = [next, now()];
       hasAsked = signsIn;
       if (next === 'address') page({ pageLoadStatus: 'leaving' });
+      if (next === 'chat' || next === 'board') look = undefined;
       // They are done in the website.
       if (next === 'elsewhere') [place, doneAt] = ['else', now()];
     },
@@ -170,11 +171,11 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
       page({ pageLoadStatus: 'idle' });
     },
     /** Whether the page asks for a password, or has done so. Nothing if nobody will know. */
-    asksForPassword(formsCome = FORMS_COME): boolean | 'soon' | undefined {
+    asksForPassword(): boolean | 'soon' | undefined {
       if (hasAsked) return true;
       if (status === 'idle') return false;
       if (status === 'failed' || status === 'stayed') return undefined;
-      const patience = { comes: PATIENCE, stands: formsCome + SETTLED, whole: formsCome }[phase];
+      const patience = { comes: PATIENCE, stands: FORMS_COME + SETTLED, whole: FORMS_COME }[phase];
       if (since(phaseSince) > patience) return phase === 'comes' ? undefined : false;
       // Some load themselves again and again.
       return since(askedAt) > 3 * PATIENCE ? undefined : 'soon';

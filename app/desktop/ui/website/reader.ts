@@ -16,8 +16,6 @@ import { writeInWebsite } from './website-pane.ts';
 const READING =
   /^(?:Shift|Control|Alt|AltGraph|Meta|CapsLock|Arrow(?:Up|Down)|Page(?:Up|Down)|Home|End|Escape|Enter| )$/;
 const PAUSE = 100;
-/** Milliseconds. Most pages have drawn their forms by then. */
-const DRAWN = 1000;
 
 const addressField = () => document.querySelector<HTMLInputElement>('#page-address');
 
@@ -131,7 +129,7 @@ export function createReader(writeInChat: (wish: CursorWish, asksForPassword?: A
 
   /** They go on to another website, or to none: nobody will know any more what else its page would have asked. */
   function leaves(): void {
-    const asks = attention.asksForPassword(DRAWN);
+    const asks = attention.asksForPassword();
     tellCurious(asks === 'soon' ? undefined : asks);
   }
 
@@ -168,8 +166,9 @@ export function createReader(writeInChat: (wish: CursorWish, asksForPassword?: A
      * asked for before.
      */
     watchPanes(): () => boolean {
-      const [since, panes] = [wishForCursor(), inPanes()];
-      return () => since.hasWritten() || (!since.stands() && inPanes() !== panes);
+      const [since, panes, before] = [wishForCursor(), inPanes(), wish];
+      const hasAsked = () => wish !== before && (asked === 'chat' || asked === 'board');
+      return () => since.hasWritten() || (!since.stands() && (hasAsked() || inPanes() !== panes));
     },
   };
 }
