@@ -70,6 +70,7 @@ export interface UnsentWords {
 /** Anyone who goes on typing within these milliseconds hasn't seen the words come back. */
 const UNSEEN = 1500;
 const BEGINS_WORD = /^[\p{L}\p{N}]/u;
+const ENDS_WORD = /\S$/;
 /** Milliseconds. By then, it has turned out whether words may leave. */
 const LONGEST_DOUBT = 30_000;
 /** Accepted words that don't show for these milliseconds may be deleted already. */
@@ -99,6 +100,8 @@ export function createUnsentWords(
   let returned = NEVER;
   /** The ids of words that stay in their field until their writer has seen them. */
   let left = new Set<string>();
+  /** The place at which somebody begins anew. */
+  let begunPlace = '';
 
   const fateOf = (id: string): DeliveryState =>
     unansweredIds.has(id) ? 'under way' : acceptedIds.has(id) ? 'gone' : drafts.fateOf(id);
@@ -204,9 +207,11 @@ export function createUnsentWords(
       const draft = draftOf(place);
       const typed = next.startsWith(draft.text) ? next.slice(draft.text.length) : '';
       const isBehindReturned = piecesOf(draft, draft.back).at(-1) === draft.back.at(-1) && draft.back.length > 0;
+      const isNew = (isBehindReturned || begunPlace === place) && ENDS_WORD.test(draft.text) && BEGINS_WORD.test(typed);
       // Nobody who sees a word puts the next one right behind it.
-      const unseen = typed !== '' && (isUnseen(place) || (isBehindReturned && BEGINS_WORD.test(typed)));
+      const unseen = typed !== '' && (isUnseen(place) || isNew);
       returned = NEVER;
+      begunPlace = '';
       const text = unseen ? [draft.text, typed].filter(Boolean).join('\n') : next;
       // Words that came back and were deleted then are nobody's any more.
       const back = isNothing({ ...draft, text }) ? [] : draft.back;
@@ -228,10 +233,14 @@ export function createUnsentWords(
     },
     leave(place) {
       const draft = draftOf(place);
+      begunPlace = place;
       left = keptIn(draft);
       if (left.size) returned = { place, text: draft.text, at: now() };
     },
-    seen: () => left.clear(),
+    seen() {
+      left.clear();
+      begunPlace = '';
+    },
   };
 
   function submit(place: string): void {

@@ -86,7 +86,7 @@ export function createDock(
   });
   const panes = createDockState(surface, () => surface === 'main' && low, sessionStorage);
   const split = createChatSplit(preferences);
-  const reader = createReader((wish, asksForPassword) => chat.write(wish, asksForPassword));
+  const reader = createReader((wish, asksForPassword) => chat.write(wish, asksForPassword), redraw);
   const site =
     surface === 'main' && window.Tivora.onSiteBrowserState ? createSiteView(reader, redraw, split.ratio) : undefined;
   const web = surface === 'main' && !site ? createWebPreview(redraw) : undefined;

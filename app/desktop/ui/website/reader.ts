@@ -51,7 +51,10 @@ const leadToButtons = (focusVisible: boolean) =>
 export type Reader = ReturnType<typeof createReader>;
 
 /** `writeInChat` gives the chat's field the cursor, as soon as there is one. */
-export function createReader(writeInChat: (wish: CursorWish, asksForPassword?: AsksForPassword) => void) {
+export function createReader(
+  writeInChat: (wish: CursorWish, asksForPassword?: AsksForPassword) => void,
+  redraw: () => void,
+) {
   const attention = createAttention({ now: () => performance.now(), isInWebsite });
   const { cameNot, did, forget, known, look, middle, page, turned, unnoticedFor } = attention;
   let wish = wishForCursor();
@@ -124,6 +127,8 @@ export function createReader(writeInChat: (wish: CursorWish, asksForPassword?: A
   function ask(next: Asked, itsWish = wishForCursor()): void {
     [asked, wish, given] = [next, itsWish, undefined];
     attention.asked(next);
+    // A website that was looked at alone leaves the middle to it.
+    if (next === 'chat' || next === 'board') redraw();
     settle();
   }
 
