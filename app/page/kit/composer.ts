@@ -16,7 +16,7 @@ import { putText, textIn } from './put-text.ts';
 import { underWay } from './under-way.ts';
 import { createUnsentWords, type UnsentWordsParts } from './unsent-words.ts';
 
-export interface ComposerParts extends Omit<UnsentWordsParts, 'changed' | 'mayLeave'> {
+export interface ComposerParts extends Omit<UnsentWordsParts, 'changed' | 'firstWords'> {
   /** The id of the field. */
   readonly id: string;
   /** How many characters a message may have. */
@@ -56,7 +56,7 @@ export interface Composer {
 
 export function createComposer({ id, length, ids, redraw, signal, ...parts }: ComposerParts): Composer {
   const firstWords = createFirstWords();
-  const words = createUnsentWords({ ...parts, changed: redraw, mayLeave: firstWords.mayGo });
+  const words = createUnsentWords({ ...parts, changed: redraw, firstWords });
   let shownPlace = '';
   const field = () => document.getElementById(id) as HTMLTextAreaElement | null;
   let drawnField: HTMLTextAreaElement | null | undefined;
@@ -79,18 +79,9 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
     // The next words belong here, also after a press on the button.
     field()?.focus();
   }
-  function begin(text: string, asksForPassword?: AsksForPassword): void {
-    firstWords.begin(shownPlace, text, asksForPassword);
-    if (asksForPassword) words.leave(shownPlace);
-    else words.seen();
-  }
-  function see(): void {
-    firstWords.seen();
-    words.seen();
-  }
-  const comeByTab = ({ key }: KeyboardEvent) => key === 'Tab' && see();
+  const comeByTab = ({ key }: KeyboardEvent) => key === 'Tab' && firstWords.seen();
   /** Behind a password, Tab and Enter press the button to sign in, or ours: who does that may not look. */
-  const comeByPress = ({ detail }: MouseEvent) => detail > 0 && see();
+  const comeByPress = ({ detail }: MouseEvent) => detail > 0 && firstWords.seen();
   function type({ target }: Event): void {
     if (shownPlace) words.typed(shownPlace, textIn(target as HTMLTextAreaElement));
     redraw();
@@ -151,7 +142,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       if (!wanted) return;
       // It may bring words along, and with them the next drawing.
       cursorWish = undefined;
-      if (wanted.wish.stands()) begin(text, wanted.asksForPassword);
+      if (wanted.wish.stands()) firstWords.begin(shownPlace, words.field(shownPlace), wanted.asksForPassword);
       wanted.wish.give(currentField);
     },
     write(wish = wishForCursor(), asksForPassword) {

@@ -1,11 +1,14 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { settled } from '../../../tests/waiting.ts';
+import { NO_WORDS } from '../../shared/workspace/words-draft.ts';
 import { createFirstWords } from './first-words.ts';
 
 /** Somebody at a chat’s field, in which `text` stands already. */
 function sit(text = '') {
-  const { begin, seen, mayGo } = createFirstWords();
+  let time = 0;
+  const { begin, seen, mayGo } = createFirstWords(() => time);
+  const draft = { ...NO_WORDS, text };
   const gone: string[] = [];
   let tells: ((asks?: boolean) => void)[] = [];
   const answer = (asks?: boolean) => () => {
@@ -13,8 +16,8 @@ function sit(text = '') {
     tells = [];
   };
   const deeds: Readonly<Record<string, () => void>> = {
-    '(presses the page)': () => begin('room', text, () => new Promise((tell) => tells.push(tell))),
-    '(presses “Chat”)': () => begin('room', text),
+    '(presses the page)': () => begin('room', draft, () => new Promise((tell) => tells.push(tell))),
+    '(presses “Chat”)': () => begin('room', draft),
     '(clicks)': seen,
     '(sends what came back)': () => say('what came back', []),
     '(page asks for a password)': answer(true),
@@ -29,6 +32,7 @@ function sit(text = '') {
     for (const step of steps) {
       (deeds[step] ?? (() => say(step)))();
       await settled();
+      time += 2000;
     }
     return gone;
   };
