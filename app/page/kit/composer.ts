@@ -82,8 +82,8 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
   const comeByTab = ({ key }: KeyboardEvent) => key === 'Tab' && firstWords.seen();
   /** Behind a password, Tab and Enter press the button to sign in, or ours: who does that may not look. */
   const comeByPress = ({ detail }: MouseEvent) => detail > 0 && firstWords.seen();
-  function type({ target }: Event): void {
-    if (shownPlace) words.typed(shownPlace, textIn(target as HTMLTextAreaElement));
+  function type({ target, isComposing }: InputEvent): void {
+    if (shownPlace) words.typed(shownPlace, textIn(target as HTMLTextAreaElement), isComposing);
     redraw();
   }
 

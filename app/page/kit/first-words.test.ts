@@ -69,4 +69,5 @@ test('only what is typed after the press tells a sentence from a password', asyn
   const after = sit('Wie geht ');
   assert.deepEqual(await after(['(presses the page)', 'geheim', '(page asks for a password)']), []);
   assert.deepEqual(await after(['(presses the page)', 'es euch denn?']), ['es euch denn?']);
+  assert.deepEqual(await sit('Wir treffen uns um')(['(presses the page)', ' acht']), [' acht']);
 });

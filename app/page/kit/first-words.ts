@@ -54,8 +54,6 @@ export function createFirstWords(now: () => number = () => performance.now()) {
       asks = undefined;
       left = new Set();
     },
-    /** Whether they begin anew at what stands there. */
-    isUntouched: (at: string, text: string): boolean => asks !== undefined && at === place && text === begun,
     leftIn: (pieces: readonly (Words | SentWords)[]): readonly SentWords[] =>
       pieces.flatMap((piece) => ('id' in piece && left.has(piece.id) ? piece : [])),
     /** Words have come back. One of two may be a password: then no other words take them along. */
@@ -66,7 +64,8 @@ export function createFirstWords(now: () => number = () => performance.now()) {
     /** There are no `texts` if they send again what they have seen come back. Gives nothing where these may go at once. */
     mayGo(at: string, texts: readonly string[]): Promise<boolean> | undefined {
       const typed = texts.map((text) => text.replace(begun.split('\n').at(-1) ?? '', '')).join('\n');
-      const length = texts.length ? longestLine(typed) : NEVER;
+      // Whoever goes on with a blank has seen what stands there.
+      const length = texts.length && !/^ /.test(typed) ? longestLine(typed) : NEVER;
       if (at === place && asks && !texts.length && now() - begunAt < PRESS) return Promise.resolve(false);
       if (at === place && length > 2) asks = undefined;
       const its = waiting.get(at) ?? { goes: Promise.withResolvers<boolean>(), words: 0 };

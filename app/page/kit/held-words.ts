@@ -49,7 +49,8 @@ export function wishToWrite(lose?: (words: string) => void): CursorWish {
       if (!held) return;
       const insert = (text: string) => text && element.ownerDocument.execCommand('insertText', false, text);
       // Half a sentence there may be about another page: its writer sees it first.
-      if ((element as HTMLTextAreaElement).value.trim()) return void insert(`\n${held.trimEnd()}`);
+      if ((element as HTMLTextAreaElement).value.trim())
+        return void insert(`${held.startsWith(' ') ? '' : '\n'}${held.replace(/\n+$/, '')}`);
       for (const [index, line] of held.split('\n').entries()) {
         if (index > 0) element.closest('form')?.requestSubmit();
         insert(line);

@@ -128,6 +128,7 @@ test('a page that was pressed has the time to ask for a password, also if it is 
     ['soon', 'presses a page', 300, 'page is whole', ...leadsOn, 4900],
     [false, 'presses a page', 300, 'page is whole', ...leadsOn, 5100],
     [undefined, 'presses a page', ...Array(8).fill(leadsOn).flat()],
+    [false, 'presses a page', 300, 'page is whole', 4000, 'page leads on', 10, 'page is whole', 1100],
     [undefined, 'presses a page', 300, 'page fails'],
     [true, 'presses a page', 300, 'page asks for a password', 'page is whole', 9000],
   ] as const) {

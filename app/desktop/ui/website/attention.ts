@@ -44,6 +44,8 @@ const A_MOMENT = 1000;
 const SETTLED = 2200;
 /** Nobody waits longer for a website. */
 const PATIENCE = 10_000;
+/** A page that only writes its place into its address counts as loading for less. */
+const BLINK = 100;
 /** Scripts may bring a form to sign in with, or lead on to one, for so long after all else of their page is there. */
 const FORMS_COME = 5000;
 const [NEVER, ONCE] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
@@ -66,6 +68,7 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
   let [arrivedAt, readyAt] = [NEVER, NEVER];
   /** Its page comes, also once more or by leading on; `stands` there, but for pictures; or is whole. */
   let [phase, phaseSince]: ['comes' | 'stands' | 'whole', number] = ['whole', ONCE];
+  let wholeSince = NEVER;
 
   /** The website is shown alone, so that one sees what board and chat are about. */
   let look: CursorWish | undefined;
@@ -111,7 +114,11 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
     if (status === 'ready') readyAt = Math.min(readyAt, now());
     const comes = isOnItsWay || (status === 'ready' && state.loading);
     const next = comes ? 'comes' : status === 'arrived' ? 'stands' : 'whole';
-    if (next !== phase || status === 'leaving') [phase, phaseSince] = [next, now()];
+    if (next !== phase || status === 'leaving') {
+      if (next === 'comes') wholeSince = phase === 'whole' && !isOnItsWay ? phaseSince : NEVER;
+      const isSame = next === 'whole' && since(phaseSince) < BLINK;
+      [phase, phaseSince] = [next, isSame ? Math.min(wholeSince, now()) : now()];
+    }
     signsIn = state.signsIn === true;
     hasAsked ||= signsIn;
   }
@@ -178,7 +185,7 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
       const patience = { comes: PATIENCE, stands: FORMS_COME + SETTLED, whole: FORMS_COME }[phase];
       if (since(phaseSince) > patience) return phase === 'comes' ? undefined : false;
       // Some load themselves again and again.
-      return since(askedAt) > 3 * PATIENCE ? undefined : 'soon';
+      return since(askedAt) > PATIENCE + FORMS_COME ? undefined : 'soon';
     },
     /** Whose the keyboard is. Nothing where it stays with whoever has it. */
     keyboard(): Keyboard | undefined {
