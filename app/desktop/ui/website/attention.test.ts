@@ -56,6 +56,7 @@ function sit() {
     'page asks for a password': () => page('ready', true),
     'page fails': () => page('failed'),
     'page leads on': () => page('ready', false, true),
+    'presses “Reload”': () => attention.reloads(),
     'panes come'() {
       attention.look();
       wanted = 'both';
@@ -129,6 +130,18 @@ test('a page that was pressed has the time to ask for a password, also if it is 
     [false, 'presses a page', 300, 'page is whole', ...leadsOn, 5100],
     [undefined, 'presses a page', ...Array(8).fill(leadsOn).flat()],
     [false, 'presses a page', 300, 'page is whole', 4000, 'page leads on', 10, 'page is whole', 1100],
+    [
+      'soon',
+      'presses a page',
+      300,
+      'page is whole',
+      4000,
+      'presses “Reload”',
+      'page leads on',
+      10,
+      'page is whole',
+      4900,
+    ],
     [undefined, 'presses a page', 300, 'page fails'],
     [true, 'presses a page', 300, 'page asks for a password', 'page is whole', 9000],
   ] as const) {

@@ -144,6 +144,10 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
       if (asked === 'address') asked = arrivedAt === NEVER ? 'mending' : 'nothing';
     },
     page,
+    /** The page comes once more, however quickly. */
+    reloads(): void {
+      [phase, phaseSince, wholeSince] = ['comes', now(), NEVER];
+    },
     /** The website is shown alone from now on, or no longer. */
     look(wish?: CursorWish): void {
       look = wish;

@@ -56,7 +56,7 @@ export function createReader(
   redraw: () => void,
 ) {
   const attention = createAttention({ now: () => performance.now(), isInWebsite });
-  const { cameNot, did, forget, known, look, middle, page, turned, unnoticedFor } = attention;
+  const { cameNot, did, forget, known, look, middle, page, reloads, turned, unnoticedFor } = attention;
   let wish = wishForCursor();
   let asked: Asked = 'nothing';
   let given: Keyboard | undefined;
@@ -149,6 +149,7 @@ export function createReader(
     look,
     middle,
     page,
+    reloads,
     turned,
     unnoticedFor,
     settle,

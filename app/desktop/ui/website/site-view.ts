@@ -374,8 +374,10 @@ export function createSiteView(reader: Reader, redraw: () => void, ratio: () => 
       redraw();
     },
     // A website that was refused, or never came, is asked for again.
-    reload: () =>
-      live ? request('site-view', { action: 'reload' }) : open(siteState.address, { mode: siteState.mode }),
+    reload() {
+      reader.reloads();
+      return live ? request('site-view', { action: 'reload' }) : open(siteState.address, { mode: siteState.mode });
+    },
     show,
     preview: (address, { signal } = {}) =>
       watch((task) => {
