@@ -208,6 +208,24 @@ test('what is typed for a page that takes its time waits there for whoever has t
   answers['open-page'] = answer as never;
 });
 
+test('what is typed after a double click on a page is said once', async () => {
+  const { page, answers } = alone;
+  const answer = answers['open-page'];
+  const opens: (() => void)[] = [];
+  answers['open-page'] = () => new Promise((done) => opens.push(() => done({ ok: true, url: PAGE.url })));
+  await alone.push(withPanes('layer', 'websites'));
+  await page.fill('#message', '');
+  alone.asked.length = 0;
+  await page.dblclick('[data-tab="7"]');
+  await page.keyboard.type('K');
+  for (const open of opens) open();
+  await until(async () => (await words()) === 'K');
+  await write('ommt ihr mit?');
+  await until(() => sent().length > 0);
+  assert.deepEqual([sent(), await words()], [['Kommt ihr mit?'], '']);
+  answers['open-page'] = answer as never;
+});
+
 test('“Chat” leads into its field with all that is typed at once, and no blank presses a button again', async () => {
   const { page, answers } = alone;
   const answer = answers['open-page'];
