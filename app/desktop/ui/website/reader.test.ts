@@ -223,6 +223,9 @@ test('what is typed after a double click on a page is said once', async () => {
   await write('ommt ihr mit?');
   await until(() => sent().length > 0);
   assert.deepEqual([sent(), await words()], [['Kommt ihr mit?'], '']);
+  const saved = () => alone.asked.flatMap(([name, value]) => (name === 'save-draft' ? Object(value).key : []));
+  await until(() => saved().length > 0);
+  assert.deepEqual([...new Set(saved())], ['chat:one']);
   answers['open-page'] = answer as never;
 });
 
