@@ -65,7 +65,7 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
   /** Also if the page has led on since. */
   let hasAsked = false;
   let status: SiteViewState['pageLoadStatus'] = 'idle';
-  let [arrivedAt, readyAt] = [NEVER, NEVER];
+  let arrivedAt = NEVER;
   /** Its page comes, also once more or by leading on; `stands` there, but for pictures; or is whole. */
   let [phase, phaseSince]: ['comes' | 'stands' | 'whole', number] = ['whole', ONCE];
   let wholeSince = NEVER;
@@ -109,9 +109,8 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
   function page(state: Pick<SiteViewState, 'pageLoadStatus' | 'signsIn'> & { readonly loading?: boolean }): void {
     status = state.pageLoadStatus;
     const isOnItsWay = status === 'leaving' || status === 'loading';
-    if (isOnItsWay) arrivedAt = readyAt = NEVER;
+    if (isOnItsWay) arrivedAt = NEVER;
     if (status === 'arrived' || status === 'ready') arrivedAt = Math.min(arrivedAt, now());
-    if (status === 'ready') readyAt = Math.min(readyAt, now());
     const comes = isOnItsWay || (status === 'ready' && state.loading);
     const next = comes ? 'comes' : status === 'arrived' ? 'stands' : 'whole';
     if (next !== phase || status === 'leaving') {
