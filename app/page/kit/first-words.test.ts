@@ -69,5 +69,8 @@ test('only what is typed after the press tells a sentence from a password', asyn
   const after = sit('Wie geht ');
   assert.deepEqual(await after(['(presses the page)', 'geheim', '(page asks for a password)']), []);
   assert.deepEqual(await after(['(presses the page)', 'es euch denn?']), ['es euch denn?']);
+  // Whoever begins with the same words later has typed them.
+  const steps = ['(presses the page)', 'mira', '(page asks for a password)', 'es?'];
+  assert.deepEqual(await sit('Wie geht ')(steps), ['es?']);
   assert.deepEqual(await sit('Wir treffen uns um')(['(presses the page)', ' acht']), [' acht']);
 });

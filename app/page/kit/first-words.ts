@@ -30,7 +30,7 @@ const keptIn = ({ sent, back }: Pick<WordsDraft, 'sent' | 'back'>) =>
 
 export function createFirstWords(now: () => number = () => performance.now()) {
   let [place, asks]: [string, AsksForPassword | undefined] = ['', undefined];
-  /** What stood there when the cursor came. */
+  /** The line that stood there when the cursor came, until it is sent. */
   let begun = '';
   let begunAt = Number.NEGATIVE_INFINITY;
   /** The ids of words that came back, and don't go out with others until their writer has looked at them. */
@@ -47,7 +47,8 @@ export function createFirstWords(now: () => number = () => performance.now()) {
 
   return {
     begin(at: string, draft: WordsDraft, asksForPassword?: AsksForPassword): void {
-      [place, asks, begun, begunAt] = [at, asksForPassword, draft.text, now()];
+      [place, asks, begunAt] = [at, asksForPassword, now()];
+      begun = draft.text.split('\n').at(-1) ?? '';
       left = asks ? keptIn(draft) : new Set();
     },
     seen(): void {
@@ -63,7 +64,8 @@ export function createFirstWords(now: () => number = () => performance.now()) {
     },
     /** There are no `texts` if they send again what they have seen come back. Gives nothing where these may go at once. */
     mayGo(at: string, texts: readonly string[]): Promise<boolean> | undefined {
-      const typed = texts.map((text) => text.replace(begun.split('\n').at(-1) ?? '', '')).join('\n');
+      const typed = texts.map((text) => text.replace(begun, '')).join('\n');
+      begun = '';
       // Whoever goes on with a blank has seen what stands there.
       const length = texts.length && !/^ /.test(typed) ? longestLine(typed) : NEVER;
       if (at === place && asks && !texts.length && now() - begunAt < PRESS) return Promise.resolve(false);

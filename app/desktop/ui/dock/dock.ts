@@ -60,7 +60,7 @@ export interface Dock {
   place(kind: PaneKind, position: 'left' | 'right' | 'full'): void;
   minimize(kind: PaneKind): void;
   restore(kind: PaneKind): boolean;
-  /** To be called when somebody presses for a pane, or for that of a page. What this gives shows it: in a chat, they write next. */
+  /** To be called when somebody presses for a pane, maybe of a page. What this gives shows it: in a chat, they write next. */
   wanted(kind: PaneKind, url?: string): () => void;
   /** Draws the panes anew, for changes that no snapshot brings. */
   layout(): void;
