@@ -77,7 +77,8 @@ export interface PaneButtons {
 }
 
 export function createPaneButtons(dock: Dock, getState: () => AppState | undefined, redraw: () => void): PaneButtons {
-  const pending = new Set<Mode>();
+  /** What shows the pages that are being opened: the last press counts. */
+  const pending = new Map<Mode, () => void>();
   /** Opening an address may lead to another: the row still owns the pane. */
   const redirects = new Map<Mode, { readonly owner: string; readonly from: string; readonly to: string }>();
   const ownerNow = () => {
@@ -107,7 +108,7 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
     const from = paneAddress(source.url, mode);
     const { kind } = MODES[mode];
     const shown = pane(mode);
-    if (!from || pending.has(mode)) return;
+    if (!from) return;
     if (shown.docked && matches(mode, from, shown.address)) {
       if (shown.visible) dock.minimize(kind);
       else dock.wanted(kind)();
@@ -117,9 +118,10 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
     const { url, title, browserId, tabId } = source;
     const row = browserId === undefined ? {} : { browserId, tabId };
     const show = dock.wanted(kind, url);
-    pending.add(mode);
+    pending.set(mode, show);
     redraw();
     const reply = await ask('open-page', { url, title, ...row, mode, preservePanes: true, fromSidebar: true });
+    if (pending.get(mode) !== show) return;
     pending.delete(mode);
     if (reply && owner === ownerNow()) {
       const to = paneAddress(reply.url ?? url, mode);
@@ -130,7 +132,7 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
     redraw();
   }
 
-  const busy = () => [...pending].join();
+  const busy = () => [...pending.keys()].join();
   return {
     busy,
     signature: () => JSON.stringify([pane('layer'), pane('chat'), busy(), [...redirects], ownerNow()]),
