@@ -7,7 +7,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { t } from '../texts.ts';
-import { type CursorWish, wishForCursor } from './cursor.ts';
+import { type CursorWish, comesByTab, wishForCursor } from './cursor.ts';
 import { enterToSend } from './enter-to-send.ts';
 import { type AsksForPassword, createFirstWords } from './first-words.ts';
 import { icon } from './icon.ts';
@@ -79,7 +79,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
     // The next words belong here, also after a press on the button.
     field()?.focus();
   }
-  const comeByTab = ({ key }: KeyboardEvent) => key === 'Tab' && firstWords.seen();
+  const comeByTab = (event: KeyboardEvent) => comesByTab(event) && firstWords.seen();
   /** Behind a password, Tab and Enter press the button to sign in, or ours: who does that may not look. */
   const comeByPress = ({ detail }: MouseEvent) => detail > 0 && firstWords.seen();
   function type({ target, isComposing }: InputEvent): void {

@@ -25,6 +25,8 @@ let acts = 0;
 let writings = 0;
 /** The window came forward by itself: its user writes in another program. */
 let rests = false;
+/** Somebody goes on with Tab. Whoever comes back by Alt+Tab lets go of that key here, and has pressed it elsewhere. */
+let isTabbing = false;
 const observedDocuments = new WeakSet<Document>();
 
 /** What is typed into a website comes from the place of its picture. */
@@ -52,13 +54,15 @@ export function takesWords(page: Document = document): boolean {
   return focused !== null && (focused.matches(TAKES_WORDS) || isWebsite(focused));
 }
 
+/** Whether somebody has come with Tab to where they let go of it. */
+export const comesByTab = ({ type, key }: KeyboardEvent): boolean => type === 'keyup' && key === 'Tab' && isTabbing;
+
 /** Whether somebody begins to write with this, or goes on. */
 function isWriting(event: Event): boolean {
   if (!event.isTrusted) return false;
   const target = event.target as Element;
   if (event.type === 'input') return target.matches(FIELD) || isWebsite(target);
-  const comes = event.type === 'mousedown' || (event.type === 'keyup' && (event as KeyboardEvent).key === 'Tab');
-  return comes && target.closest(FIELD) !== null;
+  return (event.type === 'mousedown' || comesByTab(event as KeyboardEvent)) && target.closest(FIELD) !== null;
 }
 
 function isAct(event: Event): boolean {
@@ -75,10 +79,12 @@ function isAct(event: Event): boolean {
 }
 
 function hear(event: Event): void {
+  const { type, key, ctrlKey, altKey } = event as KeyboardEvent;
+  if (type === 'keydown') isTabbing = key === 'Tab' && !ctrlKey && !altKey;
   if (isAct(event)) acts++;
   if (isWriting(event)) writings++;
   // Screen readers press without any pointer or key.
-  if (['mousedown', 'click'].includes(event.type) || (event as KeyboardEvent).key === 'Tab') rests = false;
+  if (['mousedown', 'click'].includes(type) || key === 'Tab') rests = false;
 }
 
 /** This page, the frames in it, and the window's own around a frame: they share one cursor. */
