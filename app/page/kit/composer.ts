@@ -69,7 +69,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
     redraw();
   };
   const untilEnd = signal ? { signal } : {};
-  window.addEventListener('tivora-draft-deleted', forget, untilEnd);
+  window.addEventListener('tivora-draft-changed', forget, untilEnd);
   // Another window may show the same chat. Whatever is sent from here without its words would take them from the drafts.
   window.addEventListener('focus', refresh, untilEnd);
 
@@ -140,10 +140,13 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       if (keepsCursor) currentField?.focus();
       keepsCursor = false;
       if (!wanted) return;
+      const { wish, asksForPassword } = wanted;
       // It may bring words along, and with them the next drawing.
       cursorWish = undefined;
-      if (wanted.wish.stands()) firstWords.begin(shownPlace, words.field(shownPlace), wanted.asksForPassword);
-      wanted.wish.give(currentField);
+      if (!wish.stands()) return;
+      firstWords.begin(shownPlace, words.field(shownPlace), asksForPassword);
+      wish.give(currentField);
+      words.bring(shownPlace, wish.typed?.() ?? '');
     },
     write(wish = wishForCursor(), asksForPassword) {
       cursorWish = { wish, asksForPassword };

@@ -12,6 +12,8 @@ export interface CursorWish {
   hasWritten(): boolean;
   /** Gives the cursor, unless its owner has gone on, or there is nothing to give it to. */
   give(element: HTMLElement | null | undefined, options?: FocusOptions): void;
+  /** Gives what they have typed since for the field that gets the cursor, if something holds that: `held-words.ts`. */
+  typed?(): string;
 }
 
 /** Typing an address holds nothing back: that page is still wanted. */

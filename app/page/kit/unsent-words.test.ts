@@ -52,6 +52,9 @@ function open(asksForPassword?: AsksForPassword) {
       for (const letter of text) words.typed('room', words.field('room').text + letter);
     },
     submit: () => words.submit('room'),
+    bring: (typed: string) => words.bring('room', typed),
+    /** The window comes forward: another one may have written on. */
+    refresh: () => words.refresh('room'),
     async reply(taken: boolean) {
       unanswered.shift()?.(taken);
       await settled();
@@ -102,6 +105,40 @@ test('behind a greeting that came back, the next word begins a line, however lat
     line.now += 10_000;
     write(typed);
     assert.equal(standing(), text);
+  }
+});
+
+test('Enter sends what stands there by then, also while the field looks for what other windows have written', async () => {
+  const { sent, text, write, bring, submit, refresh } = open();
+  for (const say of [
+    () => {
+      write('Hallo');
+      submit();
+      write('Kommt ihr mit?');
+      submit();
+      write('Wir fah');
+    },
+    () => bring('Hallo\nKommt ihr mit?\nWir fah'),
+  ]) {
+    sent.length = 0;
+    void refresh();
+    say();
+    write('ren um acht');
+    await settled();
+    assert.deepEqual([sent, text()], [['Hallo', 'Kommt ihr mit?'], 'Wir fahren um acht']);
+    submit();
+  }
+});
+
+test('what was typed before the field was there stands behind half a sentence, and isn’t sent with it', async () => {
+  for (const [before, typed, after] of [
+    ['Kommt jemand mit', 'Hallo\nwir sind h', 'Kommt jemand mit\nHallo\nwir sind h'],
+    ['Kommt jemand mit', ' nach Kassel?\n', 'Kommt jemand mit nach Kassel?'],
+  ] as const) {
+    const { sent, text, write, bring } = open();
+    write(before);
+    bring(typed);
+    assert.deepEqual([sent, text()], [[], after]);
   }
 });
 

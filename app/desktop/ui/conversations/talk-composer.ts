@@ -42,7 +42,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
   /** Files that were dropped and are on their way, with their conversation: a film takes its time. */
   const coming = new Map<File, { readonly conversation: string; readonly patience: UploadPatience }>();
   window.addEventListener(
-    'tivora-draft-deleted',
+    'tivora-draft-changed',
     () => void (shownConversation && writing.refresh(shownConversation).then(redraw)),
   );
 

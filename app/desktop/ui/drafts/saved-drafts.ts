@@ -98,7 +98,7 @@ export async function showSavedDrafts(): Promise<void> {
         // An error that stood there disappears when this went well.
         say(dialog, (await drafts.flush()).error);
         // The text may stand in its field as well, and would be saved from there again.
-        for (const page of [window, ...reachableFrames()]) page.dispatchEvent(new Event('tivora-draft-deleted'));
+        for (const page of [window, ...reachableFrames()]) page.dispatchEvent(new Event('tivora-draft-changed'));
         return { ok: true };
       },
     });
