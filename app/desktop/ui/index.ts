@@ -10,7 +10,6 @@ import { measureScrollbar } from '../../page/kit/scrollbar.ts';
 import { sounds } from '../../page/kit/sounds.ts';
 import { startOperatorMessages } from '../../page/support/messages/install.ts';
 import { TivoraAppI18n } from '../../page/texts.ts';
-import type { PaneKind } from '../../shared/workspace/workspace.ts';
 import { openAccount, openAccountAgain } from './account/account-dialog.ts';
 import { sayWhatWaited } from './account/after-reload.ts';
 import { tellChatsOff } from './chat/chats-off.ts';
@@ -23,7 +22,7 @@ import { drafts, keepDraftsSafe, saveEverywhere } from './ground/drafts.ts';
 import { loadFeature } from './ground/features.ts';
 import { holdInput } from './ground/hold-input.ts';
 import { openPreferences } from './ground/preferences.ts';
-import { usePanes } from './ground/show-pane.ts';
+import { showPane, usePanes } from './ground/show-pane.ts';
 import { appState, followState, onState, takeState } from './ground/state.ts';
 import { tellInUse } from './ground/tell-in-use.ts';
 import { tellWrittenAsGuest } from './ground/tell-unsent.ts';
@@ -147,11 +146,10 @@ async function boot(): Promise<void> {
       listen('site-view-state', take);
     }
     // Whoever has asked for a chat writes there next.
-    const showPane = (pane: PaneKind) => (pane === 'websites' ? dock.wanted(pane)() : dock.restore(pane));
+    usePanes((pane, url) => (pane === 'websites' ? dock.wanted(pane, url) : () => dock.restore(pane)));
     listen('show-pane', (pane) => {
       if (pane !== 'inbox' || !tellChatsOff()) showPane(pane);
     });
-    usePanes(showPane);
     opened(true);
   } catch (error) {
     opened(false);

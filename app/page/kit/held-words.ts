@@ -48,13 +48,14 @@ export function wishToWrite(place: string, keep: (words: string) => void): Curso
   }
   function hold(event: KeyboardEvent): void {
     const { key, defaultPrevented } = event;
-    const isAtButton = document.activeElement !== document.body;
-    if (!wish.stands() || takesWords()) leave();
+    const at = (selector: string) => document.activeElement?.matches(selector) === true;
     // Among words, these press nothing: `blind-keys.ts` has seen to that.
-    else if (isAtButton && (key === 'Enter' || key === ' ') && !defaultPrevented) return;
+    const isPress = (key === 'Enter' || key === ' ') && !defaultPrevented && at('button, a, summary');
+    // The field of a form that is on its way takes no letters.
+    if (!wish.stands() || (takesWords() && !at('[readonly]'))) leave();
     else if (key === 'Backspace') words = words.slice(0, -1);
-    else if (key === 'Enter') words += '\n';
-    else if (isLetter(event)) words += key;
+    else if (key === 'Enter' && !isPress) words += '\n';
+    else if (isLetter(event) && !isPress) words += key;
     if (held !== own) return;
     clearTimeout(patience);
     patience = setTimeout(leave, PATIENCE);

@@ -7,10 +7,10 @@ const PATIENCE = 10_000;
 const MOMENT = 30;
 
 /**
- * Puts the cursor into the chat's field, and waits for it while the snapshot with the chat is on its way. With `words`,
- * it waits until the field has them: before that, it may still belong to the last chat.
+ * Puts the cursor into a chat's field, and waits for it while the snapshot with the chat is on its way. Before the field
+ * has the `words` that are wanted there, it may still belong to the last chat.
  */
-export async function writeThere(wish: CursorWish, id = 'message', words = ''): Promise<void> {
+export async function writeThere(wish: CursorWish, id: string, words: string): Promise<void> {
   for (const end = performance.now() + PATIENCE; wish.stands() && performance.now() < end; ) {
     for (const page of [document, ...reachableFrames().map((frame) => frame.document)]) {
       const field = page.getElementById(id) as HTMLTextAreaElement | null;
