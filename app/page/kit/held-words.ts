@@ -1,8 +1,8 @@
 // Whoever has asked for a chat looks at the keyboard, and may type before its field is there. Their words wait for it.
-//   const wish = wishToWrite(place, keep);            at the press
+//   const wish = wishToWrite(place, keep);     at the press
 //   await …
-//   wish.give(field);                      the cursor comes
-//   wish.typed?.()                         and with it the words, for whoever draws the field
+//   wish.give(field);                          the cursor comes
+//   wish.typed?.()                             gives the words, for whoever draws that field
 // Whoever presses for the same place once more goes on in the middle of a word. `keep` gets the words of somebody who has
 // turned to something else.
 import { isLetter } from './blind-keys.ts';
