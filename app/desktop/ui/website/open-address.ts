@@ -144,7 +144,7 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
     const state = await view.open(address, { mode: 'website' });
     // Without a state, the reader has gone on in the website that stands there.
     if (!state) return undefined;
-    if (!isFirst && !(await view.givesWay(state, signal))) return stay(signal);
+    if (!isFirst && !(await view.givesWay(state, signal, hasTurned))) return stay(signal);
     if (signal.aborted) return undefined;
     const url = view.currentURL();
     // All panes would go.

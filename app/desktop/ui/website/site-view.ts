@@ -1,5 +1,4 @@
 // The website in the middle of the window, as the page sees it: what it shows, who covers it, and which panes go along.
-import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
@@ -35,8 +34,11 @@ export interface SiteView {
   /** Shows the website alone, until `signal` or `finishPreview` ends that. */
   preview(address: string, options?: { readonly signal?: AbortSignal }): Promise<Preview>;
   finishPreview(): void;
-  /** Whether the page before lets its reader go to the one that was just opened: it may ask them. */
-  givesWay(opened: SiteViewState, signal: AbortSignal): Promise<boolean>;
+  /**
+   * Whether the page before lets its reader go to the one that was just opened: it may ask them. `hasTurned` tells whether
+   * they go on in a pane meanwhile.
+   */
+  givesWay(opened: SiteViewState, signal: AbortSignal, hasTurned: () => boolean): Promise<boolean>;
   layout(panes: Panes): void;
   normalizeURL(address: string): string;
   currentURL(): string;
@@ -140,13 +142,17 @@ export function createSiteView(reader: Reader, redraw: () => void, ratio: () => 
     task?.settle({ shown: false });
   }
 
-  /** Shows the website alone while it comes, and after that until `signal` ends. */
-  async function watch(begin: (task: PreviewTask) => unknown, signal?: AbortSignal): Promise<Preview> {
+  /** Shows the website alone as soon as it comes, until `signal` ends. */
+  async function watch(
+    begin: (task: PreviewTask) => unknown,
+    signal?: AbortSignal,
+    hasTurned = reader.watchPanes(),
+  ): Promise<Preview> {
     endPreview();
     if (signal?.aborted) return { shown: false };
     const task = createPreviewTask(signal);
     preview = task;
-    reader.look(wishForCursor());
+    reader.look(hasTurned);
     begin(task);
     const result = await task.result;
     if (!result.shown && result.stays) reader.turned();
@@ -386,8 +392,8 @@ export function createSiteView(reader: Reader, redraw: () => void, ratio: () => 
           (error) => task.settle({ shown: false, message: failureText(error) }),
         );
       }, signal),
-    async givesWay(opened, signal) {
-      const result = await watch((task) => task.opened(opened), signal);
+    async givesWay(opened, signal, hasTurned) {
+      const result = await watch((task) => task.opened(opened), signal, hasTurned);
       return result.shown || !result.stays;
     },
     finishPreview() {
