@@ -127,8 +127,8 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
   return {
     asked(next: Asked): void {
       [asked, askedAt] = [next, now()];
-      hasAsked = signsIn;
       if (next === 'address') page({ pageLoadStatus: 'leaving' });
+      hasAsked = signsIn;
       if (next === 'chat' || next === 'board') look = undefined;
       // They are done in the website.
       if (next === 'elsewhere') [place, doneAt] = ['else', now()];
@@ -144,6 +144,7 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
       if (arrivedAt !== NEVER) turned();
     },
     turned,
+    isOnItsWay: () => arrivedAt === NEVER && phase === 'comes',
     /** Nothing comes of what was asked for. The address of a page that isn't there can be mended. */
     cameNot(): void {
       look = undefined;

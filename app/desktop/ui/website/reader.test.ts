@@ -208,6 +208,23 @@ test('what is typed before a pressed page is there comes back to its chat, too, 
   await until(() => sent().length === 3);
 });
 
+test('whoever presses into the chat while an address is on its way may have meant the form of its page', async () => {
+  const { page } = alone;
+  for (const signsIn of [true, false]) {
+    await alone.push(withPanes('layer', 'websites'));
+    await page.fill('#message', '');
+    await page.fill('#page-address', `shop.example/${signsIn}`);
+    await page.press('#page-address', 'Enter');
+    const there = await comingSite();
+    await page.click('#message');
+    await write('mira', 'geheim');
+    await alone.site({ ...there, signsIn });
+    if (!signsIn) await page.clock.fastForward(6000);
+    await until(async () => (signsIn ? (await words()) === 'mira\ngeheim' : sent().length === 2));
+    assert.deepEqual([sent(), await words()], signsIn ? [[], 'mira\ngeheim'] : [['mira', 'geheim'], '']);
+  }
+});
+
 test('what is typed for a page that takes its time waits there for whoever has turned to something else', async () => {
   const { page, answers } = alone;
   const answer = answers['open-page'];

@@ -126,6 +126,12 @@ export function createReader(
     else if (place === 'else') scrolled();
   }
   hearEverywhere(['mousedown', 'click', 'wheel', 'keydown', 'input'], hear);
+  // Whoever has entered an address may press where its form will be, and hit the chat that still stands there. The field
+  // has heard of the press by now, and takes it for a look.
+  document.addEventListener('click', ({ target }) => {
+    const isAwaited = asked === 'address' && openedUrl !== '' && attention.isOnItsWay();
+    if (isAwaited && (target as Element).id === 'message') writeInChat(wishForCursor(), asksForPassword);
+  });
   listen('asked-elsewhere', () => ask('elsewhere'));
 
   function ask(next: Asked, itsWish = wishForCursor()): void {
