@@ -124,6 +124,17 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
     hasAsked ||= signsIn;
   }
 
+  /** `formsCome`: for so long, scripts may still bring a form once all else of their page is there. */
+  function asksWithin(formsCome: number): boolean | 'soon' | undefined {
+    if (hasAsked) return true;
+    if (status === 'idle') return false;
+    if (status === 'failed' || status === 'stayed') return undefined;
+    const patience = { comes: PATIENCE, stands: formsCome + SETTLED, whole: formsCome }[phase];
+    if (since(phaseSince) > patience) return phase === 'comes' ? undefined : false;
+    // Some load themselves again and again.
+    return since(askedAt) > PATIENCE + FORMS_COME ? undefined : 'soon';
+  }
+
   return {
     asked(next: Asked): void {
       [asked, askedAt] = [next, now()];
@@ -190,14 +201,11 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
       page({ pageLoadStatus: 'idle' });
     },
     /** Whether the page asks for a password, or has done so. Nothing if nobody will know. */
-    asksForPassword(): boolean | 'soon' | undefined {
-      if (hasAsked) return true;
-      if (status === 'idle') return false;
-      if (status === 'failed' || status === 'stayed') return undefined;
-      const patience = { comes: PATIENCE, stands: FORMS_COME + SETTLED, whole: FORMS_COME }[phase];
-      if (since(phaseSince) > patience) return phase === 'comes' ? undefined : false;
-      // Some load themselves again and again.
-      return since(askedAt) > PATIENCE + FORMS_COME ? undefined : 'soon';
+    asksForPassword: () => asksWithin(FORMS_COME),
+    /** The same for whoever leaves the page: once it has drawn its forms, hardly any comes by a script. */
+    hasAskedForPassword(): boolean | undefined {
+      const isAsked = asksWithin(SETTLED);
+      return isAsked === 'soon' ? undefined : isAsked;
     },
     /** Whose the keyboard is. Nothing where it stays with whoever has it. */
     keyboard(): Keyboard | undefined {

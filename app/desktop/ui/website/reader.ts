@@ -143,10 +143,7 @@ export function createReader(
   }
 
   /** They go on to another website, or to none: nobody will know any more what else its page would have asked. */
-  function leaves(): void {
-    const asks = attention.asksForPassword();
-    tellCurious(asks === 'soon' ? undefined : asks);
-  }
+  const leaves = () => tellCurious(attention.hasAskedForPassword());
 
   return {
     cameNot,
