@@ -62,6 +62,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     websiteInView: () => website.inView,
     websitesWindow: () => workspace.windowOf(config.workspace.detached.websites ? 'websites' : 'main'),
     inboxWindow: () => workspace.windowOf(config.workspace.detached.inbox ? 'inbox' : 'main'),
+    turnToChat: (turn) => turns.turnToChat(turn),
     showInbox: nothing,
     revealForMessage,
     onCommunityMessage,

@@ -33,6 +33,7 @@ export interface ChatParts {
   /** The windows that show the chats: the main one, or one of their own. */
   websitesWindow(): ShellWindow | undefined;
   inboxWindow(): ShellWindow | undefined;
+  readonly turnToChat: RoomParts['turnToChat'];
   /** Brings the window with the conversations forward. */
   showInbox(): void;
   revealForMessage(): void;

@@ -57,8 +57,9 @@ export function createLayerLinks(parts: LayerLinkParts): LayerLinks {
           const found = await resolve(target);
           // The target would open among the pages of whoever is signed in now.
           if (parts.owner() !== owner) throw new UserError('Die Anmeldung wurde geändert. Bitte erneut öffnen.');
+          const isLate = parts.turns.hasWritten(turn);
           parts.route(found, turn, String(link));
-          return { ok: true as const, ...(parts.turns.hasWritten(turn) ? { behind: true as const } : {}) };
+          return { ok: true as const, ...(isLate ? { behind: true as const } : {}) };
         }),
       ),
       'copy-share-link': unchecked((target, key) =>

@@ -1,6 +1,6 @@
 // What somebody does now comes before what they asked for earlier, and before all that comes by itself. Each page that is
-// asked for takes a turn, and so does whoever writes, in any window: a page that is confirmed only afterwards opens
-// behind its tabs.
+// asked for takes a turn, and so does whoever writes or turns to a chat, in any window: a page that is confirmed only
+// afterwards opens behind its tabs.
 
 import type { WindowKey } from '../../shared/app-state.ts';
 import { isKind } from '../../shared/workspace/dock-layout.ts';
@@ -10,7 +10,9 @@ import { type HandlersOf, nothing, unchecked } from './handlers.ts';
 export interface Turns {
   /** Gives the number of a wish that is carried out later. */
   take(): number;
-  /** Whether somebody has written since then; with `panes`, in one of these. */
+  /** Somebody turns to a chat or conversation, where they write next. `turn` is that of a wish that has taken its time. */
+  turnToChat(turn?: number): void;
+  /** Whether somebody has written since then, or is about to; with `panes`, whether they have written in one of these. */
   hasWritten(since: number, panes?: readonly PaneKind[]): boolean;
   /** Somebody has the cursor or half a sentence in that window, which tells it itself. */
   isInUse(window: WindowKey): boolean;
@@ -22,11 +24,16 @@ export function createTurns(onWriting: (pane: PaneKind | undefined) => void): Tu
   let last = 0;
   /** The turn in which somebody last wrote, by pane. Other places, such as a dialogue, stand under `undefined`. */
   const lastTurnByPane = new Map<PaneKind | undefined, number>();
+  let lastTurnToChat = 0;
   const inUse = new Set<WindowKey>();
   const take = () => ++last;
   return {
     take,
+    turnToChat(turn = take()) {
+      lastTurnToChat = Math.max(lastTurnToChat, turn);
+    },
     hasWritten: (since, panes) =>
+      (!panes && lastTurnToChat > since) ||
       [...lastTurnByPane].some(
         ([pane, turn]) => turn > since && (!panes || (pane !== undefined && panes.includes(pane))),
       ),

@@ -143,7 +143,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     if (next.openChat && room) Object.assign(workspace, { selected: room, selectedPage: page.id });
     rooms.rebuild();
     workspace.slots = planned;
-    if (next.openChat) rooms.selectTab(room, page.id);
+    if (next.openChat) rooms.selectTab(room, page.id, turn);
     if (next.openChat && !wentOn) parts.windows.close('websites', true);
     if (next.openLayer) {
       const position = next.mode === 'both' && !wentOn ? 'left' : 'auto';

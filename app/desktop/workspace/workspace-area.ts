@@ -33,7 +33,7 @@ export interface WorkspaceParts {
   };
   readonly layers: EmbeddedLayers;
   readonly layerWindows: LayerWindows;
-  readonly turns: Pick<Turns, 'take' | 'hasWritten' | 'isInUse'>;
+  readonly turns: Pick<Turns, 'take' | 'turnToChat' | 'hasWritten' | 'isInUse'>;
   main(): ShellWindow | undefined;
   /** Settles once the main window shows. */
   whenShown(): Promise<void>;

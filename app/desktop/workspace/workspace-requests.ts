@@ -23,6 +23,7 @@ import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { LayerWindows } from '../layers/layer-windows.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, Refusal, unchecked } from '../windows/handlers.ts';
+import type { Turns } from '../windows/turns.ts';
 import { unawaited } from '../windows/unawaited.ts';
 import { canDetach } from './pane-drag.ts';
 import type { Surfaces } from './surfaces.ts';
@@ -39,6 +40,7 @@ export interface WorkspaceRequestParts {
   main(): ShellWindow | undefined;
   pointer(): Promise<Point | undefined>;
   readonly layerWindows: Pick<LayerWindows, 'open' | 'closeSame'>;
+  readonly turns: Pick<Turns, 'turnToChat'>;
   chatModeChanged(): void;
   dropFollowProposal(): void;
   isWebsiteOpen(): boolean;
@@ -152,6 +154,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     const workspace = record();
     workspace.conversation = id;
     if (id) {
+      parts.turns.turnToChat();
       Object.assign(workspace, { lastConversation: id, lastInbox: 'messages' });
       rooms.closeGlobal();
       place(workspace, 'inbox');
@@ -210,6 +213,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
       parts.showInbox();
       return;
     }
+    if (!automatic) parts.turns.turnToChat();
     const stood = workspace.conversation === id && slots(workspace).includes('inbox');
     workspace.conversation = id;
     if (id) Object.assign(workspace, { lastConversation: id, lastInbox: 'messages' });

@@ -205,6 +205,48 @@ test('a page that is confirmed after somebody has begun to write waits behind it
   }
 });
 
+test('whoever turns to a conversation or a chat stays there, though a page that they asked for before comes later', async () => {
+  const url = 'https://slow.example/seite';
+  const friend = 'a'.repeat(32);
+  const socks = roomFor(SOCKS)?.id;
+  for (const turn of [
+    ({ act }) => act({ conversation: friend, privateMode: 'split' }),
+    ({ call }) => call('open-inbox', friend, 'main'),
+    // By a notification.
+    ({ workspace }) => workspace.openInbox(friend, false),
+    ({ call }) => call('open-community', true, 'main'),
+    ({ call }) => call('chat-tab', { room: socks, page: socks }, 'main'),
+    ({ call }) => call('select-room', socks, 'main'),
+  ] as readonly ((desktop: Awaited<ReturnType<typeof open>>) => unknown)[]) {
+    for (const [name, value] of [
+      ['open-page', { url }],
+      ['open-page', { url, mode: 'chat', preservePanes: true, fromSidebar: true }],
+      ['open-layer', { url }],
+      ['add-page', url],
+    ] as const) {
+      /** What they see in the end. */
+      const seen = async (asks: boolean) => {
+        const desktop = await open();
+        const { config, chat, call } = desktop;
+        await call('open-page', { url: SHOES }, 'main');
+        const slow = asks ? call(name, value, 'main') : undefined;
+        await turn(desktop);
+        if (asks) assert.equal(((await slow) as { behind?: true }).behind, true, `${name} after ${turn}`);
+        const { conversation, globalOpen, layerTarget } = config.workspace;
+        return [slots(config.workspace), conversation, globalOpen, layerTarget?.page?.url, chat.rooms.selected];
+      };
+      assert.deepEqual(await seen(true), await seen(false), `${name} after ${turn}`);
+    }
+  }
+  // What comes by itself is nobody's wish.
+  const { workspace, chat, call } = await open();
+  const slow = call('open-page', { url }, 'main');
+  workspace.openInbox(friend, true);
+  chat.rooms.openGlobal(true);
+  await slow;
+  assert.equal(chat.rooms.selected, roomFor(url)?.id);
+});
+
 test('a website that goes on takes its panes along, but for the one in which somebody writes', async () => {
   const next = 'https://slow.example/seite';
   for (const [pane, from, goesAlong] of [

@@ -11,6 +11,8 @@ import { askPeople } from './ask-people.ts';
  */
 export function wayToTalk(username: string): () => Promise<{ readonly ok: true }> {
   const [waits, leave] = [stillWaiting(), closeDialogsBehind()];
+  // Until the server has answered, no page comes that the user asked for before.
+  void request('writing', undefined).catch(() => {});
   return async () => {
     const { id } = await askPeople('conversation-create', { type: 'dm', username });
     if (waits()) {

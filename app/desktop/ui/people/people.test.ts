@@ -239,9 +239,11 @@ test('a press just after a friend has come online writes to nobody else', async 
   };
   await press();
   assert.deepEqual(requestsOf('conversation-create'), []);
-  // Whoever presses once more means it.
+  // Whoever presses once more means it, and not the page that is still to come.
+  const turned = new Promise((done) => Object.assign(alone.answers, { writing: done }));
   await press();
   await until(() => requestsOf('conversation-create').length > 0);
+  await turned;
   assert.equal((requestsOf('conversation-create')[0] as Asked).username, 'user3');
   await page.clock.resume();
 });

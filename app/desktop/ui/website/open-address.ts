@@ -133,7 +133,7 @@ export function createOpening({ keeper, dock, site, operate, opened }: OpeningPa
     // The website stands alone just long enough to see what the conversations are about.
     if (seen?.shown) await new Promise((done) => setTimeout(done, A_LOOK));
     if (!seen || signal.aborted) return undefined;
-    // The main process takes no note of who turns to a conversation, but of who writes.
+    // The main process doesn't hear of a pane that was only shown again, or of a field before its first letter.
     if (hasTurned()) await request('writing', undefined);
     const arrival = await openPanes({ url: seen.url, ...panes, ...(await turn) }, refused, signal);
     return arrival && { ...arrival, shown: seen.shown };
