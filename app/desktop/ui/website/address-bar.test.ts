@@ -281,8 +281,17 @@ test('board and chat stay until the website of an address comes, and then for wh
     });
     await board.locator('button').last().click();
   };
+  const closeBoard = async () => {
+    await page
+      .locator('[data-pane=layer]')
+      .getByRole('button', { name: /schließen/ })
+      .first()
+      .click();
+    await alone.push(docked(null, 'websites', true));
+  };
   for (const [act, isKept] of [
     [() => page.mouse.wheel(0, 100), false],
+    [closeBoard, false],
     [() => page.click('#message'), true],
     [openEditor, true],
   ] as const) {

@@ -179,8 +179,10 @@ export function createReader(
      */
     watchPanes(): () => boolean {
       const [since, panes, before] = [wishForCursor(), inPanes(), wish];
-      const hasAsked = () => wish !== before && (asked === 'chat' || asked === 'board');
-      return () => since.hasWritten() || (!since.stands() && (hasAsked() || inPanes() !== panes || isInField()));
+      const next = () => (wish === before ? 'nothing' : asked);
+      const hasTurned = () => next() === 'chat' || next() === 'board' || inPanes() !== panes || isInField();
+      // Whoever puts a pane away wants the website.
+      return () => since.hasWritten() || (!since.stands() && next() !== 'website' && hasTurned());
     },
   };
 }
