@@ -102,8 +102,9 @@ test('a long list shows at every step what it would show if all its rows were th
     wheel: () => scroll(random(1600) - 800),
     async drag() {
       await scroll(0, random(1000) / 1000);
+      // Some hands come to rest slowly, others let go at once.
+      if (random(2)) return;
       await look();
-      // A hand comes to rest slowly.
       await scroll(random(50));
     },
     down: () => press('ArrowDown'),
@@ -137,15 +138,26 @@ test('a long list shows at every step what it would show if all its rows were th
         [LISTS, shown()[random(shown().length)]?.id ?? ''] as const,
       ),
   };
-  await draw();
   const done: string[] = [];
+  async function compare(): Promise<void> {
+    const { long, whole, rows } = await look();
+    assert.deepEqual(long, whole, `seed ${first}, filter “${filter}”, ${done.join()}`);
+    assert.ok(rows < 200, `${rows} rows`);
+  }
+  await draw();
+  // Rows that weren't there before the scroll bar was let go have to stay with their reader, too, when one comes above.
+  for (const share of [0.9, 0.3]) {
+    await scroll(0, share);
+    await compare();
+  }
+  all = [all.at(-1) as Row, ...all.slice(0, -1)];
+  await draw();
+  await compare();
   for (let step = 0; step < STEPS; step++) {
     const name = Object.keys(steps)[random(Object.keys(steps).length)] as string;
     done.push(name);
     await steps[name]?.();
-    const { long, whole, rows } = await look();
-    assert.deepEqual(long, whole, `seed ${first}, filter “${filter}”, ${done.join()}`);
-    assert.ok(rows < 200, `${rows} rows`);
+    await compare();
   }
 });
 

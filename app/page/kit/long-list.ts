@@ -224,7 +224,8 @@ class LongList extends AsyncDirective {
         const box = boxes[at];
         return box && box.bottom > top - around && box.top < bottom + around;
       });
-    const first = within(0).find(({ height }) => height === undefined);
+    const inSight = within(0);
+    const first = inSight.find(({ height }) => height === undefined);
     if (first) this.#top = { key: first.key, index: first.from };
     const wasMeasured = this.#heights.size > 0;
     this.#measure(boxes);
@@ -236,11 +237,24 @@ class LongList extends AsyncDirective {
       if (at < top - AROUND) from = to;
       at += this.#heightAt(to);
     }
-    return this.#surround(from, to);
+    const draw = this.#surround(from, to);
+    return first || !inSight.length ? draw : () => this.#fillSight(draw);
   }
   #surround(from: number, to: number): () => void {
     this.#near = { from, to };
     return () => this.#redraw();
+  }
+  /**
+   * Draws rows where only a gap was in sight. When others come above, the browser keeps in place what it has found in sight;
+   * but it looks before it lays new rows out, and would find nothing but the list as a whole: the rows would move away from
+   * their reader. So it may find nothing here until they stand.
+   */
+  #fillSight(draw: () => void): void {
+    const { style } = this.place as HTMLElement;
+    style.overflowAnchor = 'none';
+    draw();
+    boxOf(this.place);
+    style.overflowAnchor = '';
   }
 
   /** Which row this is; nothing for a gap. */
