@@ -57,10 +57,9 @@ export function createFirstWords(now: () => number = () => performance.now()) {
     },
     leftIn: (pieces: readonly (Words | SentWords)[]): readonly SentWords[] =>
       pieces.flatMap((piece) => ('id' in piece && left.has(piece.id) ? piece : [])),
-    /** Words have come back. One of two may be a password: then no other words take them along. */
+    /** Words have come back. They may be a password: no other words take them along. */
     kept(draft: WordsDraft): void {
-      const ids = keptIn(draft);
-      if (ids.size > 1) left = ids;
+      left = keptIn(draft);
     },
     /** There are no `texts` if they send again what they have seen come back. Gives nothing where these may go at once. */
     mayGo(at: string, texts: readonly string[]): Promise<boolean> | undefined {

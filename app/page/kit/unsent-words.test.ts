@@ -108,6 +108,22 @@ test('behind a greeting that came back, the next word begins a line, however lat
   }
 });
 
+test('what came back, and may be a password, goes out alone or not at all', async () => {
+  const { line, sent, text, write, submit } = open(async () => true);
+  write('geheim');
+  submit();
+  await settled();
+  line.now += 10_000;
+  write('Fahrt ihr auch nach Kassel?');
+  submit();
+  await settled();
+  assert.deepEqual([sent, text()], [['Fahrt ihr auch nach Kassel?'], 'geheim']);
+  line.now += 10_000;
+  submit();
+  await settled();
+  assert.equal(text(), '');
+});
+
 test('Enter sends what stands there by then, also while the field looks for what other windows have written', async () => {
   const { sent, text, write, bring, submit, refresh } = open();
   for (const say of [
