@@ -59,7 +59,7 @@ export function openLayers(app: App): Layers {
     if (target.type === 'messages' && !config.accountToken) {
       pendingConversation = target.id ?? '';
       front.inbox();
-    } else if (target.type === 'messages') app.workspace.openInbox(target.id ?? '', target.automatic === true);
+    } else if (target.type === 'messages') app.workspace.openInbox(target.id ?? '', target.automatic === true, turn);
     else if (target.type === 'page' || target.type === 'layer') {
       if (!isLate) showMain('layer');
       void places.embedded.openLayer(target, { turn });

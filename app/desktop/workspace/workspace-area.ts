@@ -61,7 +61,7 @@ type Names = 'remove-favourite' | 'open-page' | 'add-page' | 'workspace' | 'open
 export interface Workspace {
   readonly windows: WorkspaceWindows;
   readonly requests: HandlersOf<Names>;
-  openInbox(id: string, automatic: boolean): void;
+  openInbox(id: string, automatic: boolean, turn?: number): void;
   openLayer: EmbeddedLayers['openLayer'];
   state(): Pick<AppState, 'workspace' | 'layerWindows'>;
   /** The window that belongs to the key. The embedded Second Layer stands in the main one. */

@@ -61,7 +61,8 @@ const CHOOSE_PAGE = 'Wähle zuerst eine Webseite.';
 
 export interface WorkspaceActions {
   readonly requests: HandlersOf<'workspace' | 'open-inbox' | 'dock-area'>;
-  openInbox(id: string, automatic: boolean): void;
+  /** `turn` is that of a wish that has taken its time. */
+  openInbox(id: string, automatic: boolean, turn?: number): void;
 }
 
 export function createWorkspaceRequests(parts: WorkspaceRequestParts): WorkspaceActions {
@@ -200,7 +201,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     if (['account', 'guest', 'off'].includes(String(action.chatMode))) setChatMode(action.chatMode);
   }
 
-  function openInbox(id: string, automatic: boolean, message = ''): void {
+  function openInbox(id: string, automatic: boolean, turn?: number, message = ''): void {
     const workspace = record();
     // A conversation that opens by itself only takes a free place, or somebody's next words would go to another person.
     const isTaken = workspace.conversation !== id && (workspace.conversation || rooms.communityOpen);
@@ -213,7 +214,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
       parts.showInbox();
       return;
     }
-    if (!automatic) parts.turns.turnToChat();
+    if (!automatic) parts.turns.turnToChat(turn);
     const stood = workspace.conversation === id && slots(workspace).includes('inbox');
     workspace.conversation = id;
     if (id) Object.assign(workspace, { lastConversation: id, lastInbox: 'messages' });
@@ -263,7 +264,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
         },
         run(wanted) {
           const { id, message } = wanted as { readonly id: string; readonly message: string };
-          openInbox(id, false, message);
+          openInbox(id, false, undefined, message);
           return { ok: true };
         },
       },

@@ -20,6 +20,7 @@ import { addressBar } from '../ground/current-bar.ts';
 import { capture } from '../ground/drafts.ts';
 import type { Preferences } from '../ground/preferences.ts';
 import { appState } from '../ground/state.ts';
+import { tellTurned } from '../ground/tell-writing.ts';
 import { wishToTalk } from '../ground/wish-to-talk.ts';
 import { isNewcomer } from '../pages/newcomer.ts';
 import { createReader, type Reader } from '../website/reader.ts';
@@ -62,6 +63,8 @@ export interface Dock {
   restore(kind: PaneKind): boolean;
   /** To be called when somebody presses for a pane, maybe of a page. What this gives shows it: in a chat, they write next. */
   wanted(kind: PaneKind, url?: string): () => void;
+  /** To be called when somebody presses for a pane that was put away: no page that they asked for before takes its place. */
+  bringBack(kind: PaneKind): void;
   /** Draws the panes anew, for changes that no snapshot brings. */
   layout(): void;
   update(state: AppState): void;
@@ -129,7 +132,7 @@ export function createDock(
   }
   function wanted(kind: PaneKind, url = ''): () => void {
     const isChat = kind === 'websites';
-    const wish = isChat ? wishToTalk(url) : wishForCursor();
+    const wish = isChat && url ? wishToTalk(url) : wishForCursor();
     return () => {
       restore(kind);
       reader.asked(isChat ? 'chat' : 'board', wish);
@@ -220,6 +223,10 @@ export function createDock(
     minimize,
     restore,
     wanted,
+    bringBack(kind) {
+      tellTurned();
+      wanted(kind)();
+    },
     layout: redraw,
     update(state) {
       panes.update(state);

@@ -3,6 +3,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../ground/bridge.ts';
 import { closeDialogsBehind } from '../ground/close-dialogs-behind.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
+import { tellTurned } from '../ground/tell-writing.ts';
 import { askPeople } from './ask-people.ts';
 
 /**
@@ -11,8 +12,8 @@ import { askPeople } from './ask-people.ts';
  */
 export function wayToTalk(username: string): () => Promise<{ readonly ok: true }> {
   const [waits, leave] = [stillWaiting(), closeDialogsBehind()];
-  // Until the server has answered, no page comes that the user asked for before.
-  void request('writing', undefined).catch(() => {});
+  // The server may take its time: a page that the user asked for before waits behind its tab from now on.
+  tellTurned();
   return async () => {
     const { id } = await askPeople('conversation-create', { type: 'dm', username });
     if (waits()) {

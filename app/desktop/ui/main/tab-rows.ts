@@ -16,6 +16,7 @@ import { workspaceCall } from '../dock/workspace-call.ts';
 import { leaveEditor } from '../ground/around-frame.ts';
 import { request } from '../ground/bridge.ts';
 import { drafts } from '../ground/drafts.ts';
+import { tellTurned } from '../ground/tell-writing.ts';
 import { latestNews } from '../layers/latest-news.ts';
 import { tabNames } from '../pages/list-model.ts';
 
@@ -112,6 +113,7 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
       const docked = dock.panes.view(state).slots.includes(kind);
       if (!docked || !tab.classList.contains('active')) return;
       event.stopPropagation();
+      tellTurned();
       if (kind === 'websites') dock.reader.asked('chat');
     },
   });

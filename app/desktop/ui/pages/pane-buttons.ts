@@ -110,9 +110,9 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
     const shown = pane(mode);
     if (!from) return;
     if (shown.docked && matches(mode, from, shown.address)) {
-      if (shown.visible) dock.minimize(kind);
-      else dock.wanted(kind)();
-      return;
+      if (shown.visible) return dock.minimize(kind);
+      pending.delete(mode);
+      return dock.bringBack(kind);
     }
     const owner = ownerNow();
     const { url, title, browserId, tabId } = source;

@@ -56,7 +56,7 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
       const isNoticed = !pane || getComputedStyle(pane).pointerEvents !== 'none';
       // The pane is only minimised, so that what was written there stays.
       if (keeper.isShown(kind) && isNoticed) dock.minimize(kind);
-      else dock.wanted(kind)();
+      else dock.bringBack(kind);
       syncMode();
       // No snapshot follows that would let the bar name what has come into sight.
       keeper.lookAgain();

@@ -1,6 +1,6 @@
 // What the address bar does for its reader: one thing at a time, and always what they asked for last.
 import { failureText } from '../../../page/kit/failure.ts';
-import { request } from '../ground/bridge.ts';
+import { tellTurned } from '../ground/tell-writing.ts';
 import type { AddressState } from './address-state.ts';
 
 /**
@@ -30,7 +30,7 @@ export function createLastWish({ bar, say, ledNowhere }: LastWishParts) {
   /** Its reader wants something else: pages that they asked for before only wait behind their tabs, as for who writes. */
   function overtake(): void {
     wishes++;
-    void request('writing', undefined).catch(() => {});
+    tellTurned();
     abort();
   }
 
