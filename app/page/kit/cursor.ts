@@ -82,7 +82,7 @@ function isAct(event: Event): boolean {
 
 function hear(event: Event): void {
   const { type, key, ctrlKey, altKey } = event as KeyboardEvent;
-  if (type === 'keydown') isTabbing = key === 'Tab' && !ctrlKey && !altKey;
+  if (type === 'keydown' || type === 'mousedown') isTabbing = key === 'Tab' && !ctrlKey && !altKey;
   if (isAct(event)) acts++;
   if (isWriting(event)) writings++;
   // Screen readers press without any pointer or key.
@@ -149,6 +149,7 @@ export function leaveCursorAround(run: () => void): void {
 
 /** Tells of every moment in which somebody writes in this page. */
 export function onWriting(tell: (where: Element) => void): void {
+  wishForCursor();
   for (const type of EVENTS) {
     document.addEventListener(type, (event) => isWriting(event) && tell(event.target as Element), true);
   }
