@@ -6,7 +6,7 @@ import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { isRecord } from '../app/shared/is-record.ts';
 import type { RequestName } from '../app/shared/requests.ts';
 import type { SiteViewState } from '../app/shared/website/site-view.ts';
-import { defaultWorkspace, type LayerTarget } from '../app/shared/workspace/workspace.ts';
+import { defaultWorkspace, type LayerTarget, type PaneKind } from '../app/shared/workspace/workspace.ts';
 import { openBrowser } from './browser.ts';
 import { pages } from './built-pages.ts';
 import { patient } from './waiting.ts';
@@ -28,6 +28,8 @@ export interface AlonePage {
   holdInput(on: boolean): Promise<void>;
   /** The main process wants everything that is typed; the page tells it once it is saved. */
   saveDrafts(round: number): Promise<void>;
+  /** The main process brings a pane into view. */
+  showPane(kind: PaneKind): Promise<void>;
   /** Somebody has pressed something in another window, or a notification, and the main process brings this one forward. */
   askElsewhere(): Promise<void>;
   close(): Promise<void>;
@@ -155,6 +157,7 @@ export async function openPage(first: AppState = someState(), web = false): Prom
     lead: (target) => page.evaluate((value) => (globalThis as unknown as Fake).lead(value), target),
     holdInput: (on) => page.evaluate((value) => (globalThis as unknown as Fake).hold(value), on),
     saveDrafts: (round) => page.evaluate((value) => (globalThis as unknown as Fake).save(value), round),
+    showPane: (kind) => page.evaluate((value) => (globalThis as unknown as Fake).showPane(value), kind),
     askElsewhere: () => page.evaluate(() => (globalThis as unknown as Fake).elsewhere()),
     async close() {
       await browser.close();
@@ -195,6 +198,10 @@ export async function openPage(first: AppState = someState(), web = false): Prom
           };
           return () => {};
         },
+        onShowPane(listener: (kind: string) => void) {
+          fake.showPane = listener;
+          return () => {};
+        },
         onHoldInput(listener: (on: boolean) => void) {
           fake.hold = listener;
           return () => {};
@@ -233,5 +240,6 @@ interface Fake {
   lead(target: unknown): void;
   hold(on: boolean): void;
   save(round: number): void;
+  showPane(kind: string): void;
   elsewhere(): void;
 }

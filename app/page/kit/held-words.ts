@@ -19,6 +19,8 @@ interface Held {
 }
 /** There is only one writer. */
 let held: Held | undefined;
+/** The place that they have asked for last. */
+let wanted = '';
 
 /** The words for this place. Those for another one stay there. */
 function take(place: string): string {
@@ -33,7 +35,9 @@ export function wishToWrite(place: string, keep: (words: string) => void): Curso
   let words = take(place);
   let patience = setTimeout(leave, PATIENCE);
   const own: Held = { place, end, leave };
-  held = own;
+  [held, wanted] = [own, place];
+  // Whoever chooses one place after another by keyboard writes in the last.
+  const stands = () => wish.stands() && wanted === place;
 
   function end(): string {
     clearTimeout(patience);
@@ -47,15 +51,17 @@ export function wishToWrite(place: string, keep: (words: string) => void): Curso
     if (words.trim()) keep(words);
   }
   function hold(event: KeyboardEvent): void {
-    const { key, defaultPrevented } = event;
+    const { key } = event;
     const at = (selector: string) => document.activeElement?.matches(selector) === true;
-    // Among words, these press nothing: `blind-keys.ts` has seen to that.
-    const isPress = (key === 'Enter' || key === ' ') && !defaultPrevented && at('button, a, summary');
+    const mayPress = (key === 'Enter' || key === ' ') && at('button, a, summary');
+    // Among words they press nothing, after whatever pause: `blind-keys.ts` sees to the shorter ones.
+    if (mayPress && words && stands()) event.preventDefault();
     // The field of a form that is on its way takes no letters.
-    if (!wish.stands() || (takesWords() && !at('[readonly]'))) leave();
+    if (!stands() || (takesWords() && !at('[readonly]'))) leave();
+    else if (mayPress && !event.defaultPrevented) return;
     else if (key === 'Backspace') words = words.slice(0, -1);
-    else if (key === 'Enter' && !isPress) words += '\n';
-    else if (isLetter(event) && !isPress) words += key;
+    else if (key === 'Enter') words += '\n';
+    else if (isLetter(event)) words += key;
     if (held !== own) return;
     clearTimeout(patience);
     patience = setTimeout(leave, PATIENCE);
@@ -65,5 +71,10 @@ export function wishToWrite(place: string, keep: (words: string) => void): Curso
   // What was pressed may ask for the same place, and then it holds them.
   document.addEventListener('click', ({ detail }) => detail > 1 || setTimeout(leave), listening);
   window.addEventListener('pagehide', leave, listening);
-  return { ...wish, typed: () => take(place) };
+  return {
+    ...wish,
+    stands,
+    give: (element, options) => (stands() ? wish.give(element, options) : undefined),
+    typed: () => take(place),
+  };
 }

@@ -55,6 +55,8 @@ function open(asksForPassword?: AsksForPassword) {
     bring: (typed: string) => words.bring('room', typed),
     /** The window comes forward: another one may have written on. */
     refresh: () => words.refresh('room'),
+    /** Somebody presses for the chat, and not for its page. */
+    pressChat: () => firstWords.begin('room', drafts.get('room') ?? NO_WORDS),
     async reply(taken: boolean) {
       unanswered.shift()?.(taken);
       await settled();
@@ -109,19 +111,22 @@ test('behind a greeting that came back, the next word begins a line, however lat
 });
 
 test('what came back, and may be a password, goes out alone or not at all', async () => {
-  const { line, sent, text, write, submit } = open(async () => true);
-  write('geheim');
-  submit();
-  await settled();
-  line.now += 10_000;
-  write('Fahrt ihr auch nach Kassel?');
-  submit();
-  await settled();
-  assert.deepEqual([sent, text()], [['Fahrt ihr auch nach Kassel?'], 'geheim']);
-  line.now += 10_000;
-  submit();
-  await settled();
-  assert.equal(text(), '');
+  for (const isPressed of [false, true]) {
+    const { line, sent, text, write, submit, pressChat } = open(async () => true);
+    write('geheim');
+    submit();
+    await settled();
+    line.now += 10_000;
+    if (isPressed) pressChat();
+    write('Fahrt ihr auch nach Kassel?');
+    submit();
+    await settled();
+    assert.deepEqual([sent, text()], [['Fahrt ihr auch nach Kassel?'], 'geheim']);
+    line.now += 10_000;
+    submit();
+    await settled();
+    assert.equal(text(), '');
+  }
 });
 
 test('Enter sends what stands there by then, also while the field looks for what other windows have written', async () => {
@@ -134,7 +139,18 @@ test('Enter sends what stands there by then, also while the field looks for what
       submit();
       write('Wir fah');
     },
-    () => bring('Hallo\nKommt ihr mit?\nWir fah'),
+    () => bring('Hallo\n\nKommt ihr mit?\nWir fah'),
+    () => {
+      submit();
+      write('Hallo');
+      submit();
+      submit();
+      // It comes forward once more.
+      void refresh();
+      write('Kommt ihr mit?');
+      submit();
+      write('Wir fah');
+    },
   ]) {
     sent.length = 0;
     void refresh();

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { count, unreadWords } from '../../../page/kit/count.ts';
-import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
+import type { CursorWish } from '../../../page/kit/cursor.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { mark, placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
@@ -10,6 +10,7 @@ import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedChatTab } from '../../../shared/app-state.ts';
 import { request } from '../ground/bridge.ts';
 import { unsentMark } from '../ground/tell-unsent.ts';
+import { wishToTalk } from '../ground/wish-to-talk.ts';
 import { tabNames } from '../pages/list-model.ts';
 import { titleOf } from './scope-texts.ts';
 
@@ -36,9 +37,9 @@ export function chatTabs(
     const whole = scope === 'site';
     const host = place?.host ?? '';
     const ask = (close: boolean) => () => {
-      const wish = wishForCursor();
+      const wish = close ? undefined : wishToTalk(place?.url ?? '', scope);
       void request('chat-tab', close ? { id, close } : { id }).then(
-        () => close || write(wish),
+        () => wish && write(wish),
         () => {
           // The next snapshot draws the row as it is.
         },

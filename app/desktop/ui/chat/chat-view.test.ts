@@ -297,7 +297,7 @@ test('a sentence goes on in its own chat, or nowhere', async () => {
   await page.locator('.website-chat-tab button').nth(2).click();
   await page.waitForFunction(() => document.activeElement?.id === 'message');
   await page.keyboard.type('ocken');
-  assert.equal(await field(), 'ocken');
+  assert.equal(await field(), 'Socken');
   await page.fill('#message', '');
   await alone.push(someState());
   assert.equal(await field(), 'Passen');

@@ -3,7 +3,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type Composer, createComposer } from '../../../page/kit/composer.ts';
 import { count, unreadWords } from '../../../page/kit/count.ts';
-import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
 import { createMessageList } from '../../../page/kit/message-list.ts';
@@ -24,6 +23,7 @@ import { drafts } from '../ground/drafts.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 import { tellUnsent } from '../ground/tell-unsent.ts';
+import { wishToTalk } from '../ground/wish-to-talk.ts';
 import { star } from '../pages/favourite-star.ts';
 import { openLayerPage } from '../pages/open-layer-page.ts';
 import { takePictures } from '../writing/chat-pictures.ts';
@@ -121,7 +121,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
   }
 
   function changeScope(scope: 'page' | 'site'): void {
-    const wish = wishForCursor();
+    const wish = wishToTalk(placeOf(selected())?.url ?? '', scope);
     void requestOrTell('chat-scope', scope).then(() => composer.write(wish));
   }
 

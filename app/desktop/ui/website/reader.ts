@@ -135,9 +135,7 @@ export function createReader(
 
   function ask(next: Asked, itsWish = wishForCursor()): void {
     [asked, wish, given] = [next, itsWish, undefined];
-    // From here on, all is about the page that comes.
-    const hasAsked = attention.hasAskedForPassword();
-    if (next === 'address' && hasAsked !== undefined) tellCurious(hasAsked);
+    if (next === 'address') leaves();
     attention.asked(next);
     // A website that was looked at alone leaves the middle to it.
     if (next === 'chat' || next === 'board') redraw();
