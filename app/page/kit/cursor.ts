@@ -82,7 +82,9 @@ function isAct(event: Event): boolean {
 
 function hear(event: Event): void {
   const { type, key, ctrlKey, altKey } = event as KeyboardEvent;
-  if (type === 'keydown' || type === 'mousedown') isTabbing = key === 'Tab' && !ctrlKey && !altKey;
+  // The first letter may come before that key is up.
+  const isEarly = type === 'keydown' && (key.length === 1 || key === 'Shift');
+  if ((type === 'keydown' && !isEarly) || type === 'mousedown') isTabbing = key === 'Tab' && !ctrlKey && !altKey;
   if (isAct(event)) acts++;
   if (isWriting(event)) writings++;
   // Screen readers press without any pointer or key.
