@@ -239,10 +239,13 @@ test('whoever turns to a conversation or a chat stays there, though a page that 
     }
   }
   // What comes by itself is nobody's wish.
-  const { workspace, chat, call } = await open();
+  const { workspace, chat, call, act } = await open();
+  await call('open-page', { url: SHOES }, 'main');
   const slow = call('open-page', { url }, 'main');
   workspace.openInbox(friend, true);
   chat.rooms.openGlobal(true);
+  // Nor does it turn anybody away from a page to arrange the panes.
+  await act({ restoreDefault: true });
   await slow;
   assert.equal(chat.rooms.selected, roomFor(url)?.id);
 });
