@@ -55,7 +55,6 @@ function sit() {
       attention.cameNot();
       page('ready');
     },
-    'page before asks whether they leave': () => attention.page({ pageLoadStatus: 'leaving', asks: true }),
     'page is there': () => page('arrived'),
     'page is whole': () => page('ready'),
     'page asks for a password': () => page('ready', true),
@@ -102,10 +101,9 @@ test('who looks at the keyboard writes where they mean to, and who reads keeps w
     ['panes', 'buttons', ...ENTERED, 400],
     ['panes', 'website', 'enters an address', 300, 'page is there', 520, 'a chat comes beside it', 400],
     ['website', 'address', 'enters an address', 300, 'page is refused', 'mends the address'],
-    // Panes of the page before stay until then, but for what one would lose there.
+    // Panes of the page before stay until then.
     ['panes', 'nobody', ...READS, 'enters an address', 3000, 'types on'],
     ['website', 'website', ...READS, 'enters an address', 3000, 'page is there'],
-    ['website', 'nobody', ...READS, 'enters an address', 300, 'page before asks whether they leave'],
     ['panes', 'address', ...READS, 'enters an address', 300, 'address leads nowhere'],
     // A website in which somebody clicks or types stays, and so does a pane.
     ['website', 'website', 'enters an address', 300, 'page is there', 'types on', 900, 'panes come'],

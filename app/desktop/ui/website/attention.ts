@@ -63,8 +63,6 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
   let signsIn = false;
   /** Also if the page has led on since. */
   let hasAsked = false;
-  /** The page before asks whether it may be left: one sees what would be lost. */
-  let asks = false;
   let status: SiteViewState['pageLoadStatus'] = 'idle';
   let arrivedAt = NEVER;
   /** Its page comes, also once more or by leading on; `stands` there, but for pictures; or is whole. */
@@ -109,7 +107,6 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
   /** What the website tells of its page. */
   function page(state: Pick<SiteViewState, 'pageLoadStatus'> & Partial<SiteViewState>): void {
     status = state.pageLoadStatus;
-    asks = state.asks === true;
     const isOnItsWay = status === 'leaving' || status === 'loading';
     if (isOnItsWay) arrivedAt = NEVER;
     if (status === 'arrived' || status === 'ready') arrivedAt = Math.min(arrivedAt, now());
@@ -177,7 +174,7 @@ export function createAttention({ now, isInWebsite }: AttentionParts) {
       const began = lookedSince;
       lookedSince = isLooking ? (began ?? now()) : undefined;
       // Until the website comes, the one before would stand there bare: a press for the chat would hit one of its links.
-      if ((isLooking && (asks || arrivedAt !== NEVER)) || wanted === 'none') {
+      if ((isLooking && arrivedAt !== NEVER) || wanted === 'none') {
         see('none');
         return 'website';
       }

@@ -6,6 +6,7 @@ import { type CursorWish, isInWebsite, takesWords, wishForCursor } from '../../.
 import type { AsksForPassword } from '../../../page/kit/first-words.ts';
 import { isPointing } from '../../../page/kit/keep-focus.ts';
 import { hearEverywhere } from '../../../page/kit/reachable-frames.ts';
+import { chatsFor } from '../../../shared/addresses/urls.ts';
 import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import { listen } from '../ground/bridge.ts';
 import { appState, ownerOf } from '../ground/state.ts';
@@ -125,10 +126,11 @@ export function createReader(
     else if (place === 'else') scrolled();
   }
   hearEverywhere(['mousedown', 'click', 'wheel', 'keydown', 'input'], hear);
-  // Whoever has entered an address may press where its form will be, and hit the chat that still stands there. The field
-  // has heard of the press by now, and takes it for a look.
+  // Whoever has entered an address may press where its form will be, and hit the chat of the page before. The field has
+  // heard of the press by now, and takes it for a look.
   document.addEventListener('click', ({ target }) => {
-    const isAwaited = asked === 'address' && openedUrl !== '' && attention.isOnItsWay();
+    const isBefore = appState()?.selectedPage !== chatsFor(openedUrl)?.page.id;
+    const isAwaited = asked === 'address' && openedUrl !== '' && isBefore && attention.isOnItsWay();
     if (isAwaited && (target as Element).id === 'message') writeInChat(wishForCursor(), asksForPassword);
   });
   listen('asked-elsewhere', () => ask('elsewhere'));
