@@ -73,6 +73,9 @@ const ARRIVES = 15_000;
 
 const NEVER = { place: '', text: '', at: Number.NEGATIVE_INFINITY };
 
+/** Whether words stand there that were never sent. */
+const isBegun = (draft: WordsDraft) => piecesOf(draft, draft.back).some((piece) => !('id' in piece));
+
 export function createUnsentWords(
   {
     drafts,
@@ -112,7 +115,7 @@ export function createUnsentWords(
     if (draft.back.some(({ id }) => failedIds.delete(id))) {
       const isSame = returned.place === place && returned.text === draft.text;
       // Anyone who is in the middle of a word goes on with it.
-      if (stored.text) returned = NEVER;
+      if (isBegun(stored)) returned = NEVER;
       else if (!isSame) returned = { place, text: draft.text, at: now() };
     }
     return draft;
@@ -212,11 +215,10 @@ export function createUnsentWords(
     typed,
     bring(place, early, isInWord = false) {
       if (!early) return;
-      const draft = draftOf(place);
       // Half a sentence there may be about another page: its writer sees it first.
-      const isBegun = piecesOf(draft, draft.back).some((piece) => !('id' in piece));
+      const staysToBeSeen = isBegun(draftOf(place));
       for (const [index, line] of early.split('\n').entries()) {
-        if (index > 0 && !isBegun) submit(place);
+        if (index > 0 && !staysToBeSeen) submit(place);
         const { text } = draftOf(place);
         // They go on in the middle of a sentence, or of a word.
         const goesOn = /^\s/.test(line) || /\s$/.test(text) || (isInWord && !/^\p{Lu}/u.test(line));
