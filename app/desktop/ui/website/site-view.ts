@@ -1,4 +1,5 @@
 // The website in the middle of the window, as the page sees it: what it shows, who covers it, and which panes go along.
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
@@ -157,6 +158,8 @@ export function createSiteView(reader: Reader, redraw: () => void, ratio: () => 
     const result = await task.result;
     if (!result.shown && result.stays) reader.turned();
     else if (!result.shown && result.message) reader.cameNot();
+    // Its own panes come next. They are no sign that somebody has turned to others: from here on, only writing is one.
+    if (result.shown && preview === task && !hasTurned()) reader.look(wishForCursor().hasWritten);
     const end = () => {
       if (preview !== task) return;
       preview = undefined;
