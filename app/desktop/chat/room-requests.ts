@@ -80,7 +80,8 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
         const page = rooms.selectedPage === null ? undefined : rooms.catalogue.get(rooms.selectedPage);
         const room = scope === 'site' ? page?.siteId : page?.id;
         if (!room) return REFUSED;
-        rooms.selectRoom(room);
+        // A page that is on its way comes all the same.
+        rooms.selectRoom(room, 0);
         return { ok: true };
       },
     },

@@ -244,7 +244,8 @@ test('whoever turns to a conversation or a chat stays there, though a page that 
   const slow = call('open-page', { url }, 'main');
   workspace.openInbox(friend, true);
   chat.rooms.openGlobal(true);
-  // Nor does it turn anybody away from a page to arrange the panes.
+  // Nor does it turn anybody away from a page to arrange the panes, or to see the whole site's chat of the one before.
+  await call('chat-scope', 'site', 'main');
   await act({ restoreDefault: true });
   await slow;
   assert.equal(chat.rooms.selected, roomFor(url)?.id);

@@ -56,7 +56,8 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
       const isNoticed = !pane || getComputedStyle(pane).pointerEvents !== 'none';
       // The pane is only minimised, so that what was written there stays.
       if (keeper.isShown(kind) && isNoticed) dock.minimize(kind);
-      else dock.bringBack(kind);
+      // This button names no page: one that is on its way comes all the same.
+      else dock.wanted(kind)();
       syncMode();
       // No snapshot follows that would let the bar name what has come into sight.
       keeper.lookAgain();

@@ -377,7 +377,7 @@ test('“Chat” leads into its field with all that is typed at once, and no bla
   assert.equal(await page.getAttribute('[data-page-mode=layer]', 'aria-pressed'), 'true');
 });
 
-test('a chat that was put away comes back for good: no page that was pressed before takes its place', async () => {
+test('a page that is on its way comes also for whoever brings the chat back above it, but not by a row, which means its own', async () => {
   const { page, answers } = alone;
   await alone.push(withPanes('layer', 'websites'));
   const chat = page.locator('[data-page-mode=chat]');
@@ -386,12 +386,20 @@ test('a chat that was put away comes back for good: no page that was pressed bef
     await page.hover('[data-tab="7"]');
     await ofRow.click();
   };
-  for (const press of [() => chat.click(), pressInRow]) {
+  for (const [press, isForGood] of [
+    [() => chat.click(), false],
+    [pressInRow, true],
+  ] as const) {
     await chat.click();
-    const turned = new Promise((done) => Object.assign(answers, { writing: done }));
+    let hasTurned = false;
+    answers.writing = () => {
+      hasTurned = true;
+    };
     await press();
-    await turned;
     assert.equal(await page.isVisible('#message'), true);
+    // Requests arrive in their order.
+    await page.evaluate(() => window.Tivora.call('take-turn'));
+    assert.equal(hasTurned, isForGood);
   }
   delete answers.writing;
 });
