@@ -66,12 +66,19 @@ test('Enter hands texts over one after another, each to its room; a refused one 
   const notice = page.locator('#toast', { hasText: 'Der Chat ist gerade nicht verbunden.' });
   await notice.getByText('Deine Nachricht an shop.example/schuhe ist nicht gesendet.').waitFor();
   assert.equal(await field(), 'Socken!');
+  const opened = Promise.withResolvers<object>();
+  answers['open-page'] = () => opened.promise;
   await notice.getByRole('button', { name: 'Weiterschreiben' }).click();
   await until(() =>
     alone.asked.some(([name, value]) => name === 'open-page' && isRecord(value) && value.scope === 'page'),
   );
+  // What they type before that chat is there is meant for it, too.
+  await page.keyboard.type(' oder 42');
+  assert.equal(await field(), 'Socken!');
   await alone.push(someState());
-  assert.equal(await field(), 'Und gibt es sie in Blau?\nGröße 41');
+  opened.resolve({ ok: true });
+  await until(async () => (await field()) === 'Und gibt es sie in Blau?\nGröße 41 oder 42');
+  delete answers['open-page'];
 });
 
 test('whoever signed in to send what they wrote as a guest hears once where it is', async (t) => {
