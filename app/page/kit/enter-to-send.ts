@@ -6,7 +6,8 @@ const isComposing = (event: KeyboardEvent) => event.isComposing || event.keyCode
 export function enterToSend(event: KeyboardEvent): void {
   if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return;
   event.preventDefault();
-  (event.target as HTMLTextAreaElement).form?.requestSubmit();
+  // Held for long, it would send what has just come back to the field, and may be a password.
+  if (!event.repeat) (event.target as HTMLTextAreaElement).form?.requestSubmit();
 }
 
 /** From a heading, Enter leads on to its text: the form would go out with the heading alone. */
