@@ -4,19 +4,16 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { test } from 'node:test';
 import type {} from '../app/desktop/ui/ground/bridge.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { createShell } from '../platform/shell/chromium.ts';
-import { openTestScreen } from '../platform/shell/test-screen.ts';
 import { startApp, state } from './app.ts';
 import { openApp, openServer } from './memory-app.ts';
+import { test } from './on-screen.ts';
 import { temporary } from './temporary.ts';
 import { until, writtenIn } from './waiting.ts';
 
-test('a notice of the community chat brings back the hidden window, with that chat open', async (t) => {
-  const screen = await openTestScreen();
-  if (!screen) return t.skip('needs Xvfb, openbox and xdotool');
+test('a notice of the community chat brings back the hidden window, with that chat open', async (t, screen) => {
   // This script plays the desktop's notification service: it keeps what it was given, and waits for the click.
   const programs = temporary();
   const [notificationFile, clickFile] = [join(programs, 'given'), join(programs, 'click')];
@@ -25,10 +22,7 @@ test('a notice of the community chat brings back the hidden window, with that ch
 
   const server = await openServer(t);
   const mira = await startApp({ dataDir: temporary(), mapping: server.mapping, screen: true, programs });
-  t.after(async () => {
-    await mira.quit();
-    screen.close();
-  });
+  t.after(mira.quit);
   const jonas = await openApp(t, { server, name: 'Jonas' });
   const settings = { serverUrl: OFFICIAL_CHAT, name: 'Mira', excluded: '', maximizeOnMessage: false };
   await mira.page.evaluate((value) => window.Tivora.call('save-settings', value), settings);
@@ -80,11 +74,10 @@ test('a notice of the community chat brings back the hidden window, with that ch
   await until(async () => (await field.inputValue()) === 'Ich bin hier');
 });
 
-test('a message brings the window only to stand in it, and takes no letter from who types elsewhere', async (t) => {
-  const screen = await openTestScreen();
-  if (!screen) return t.skip('needs Xvfb, openbox and xdotool');
+test('a message brings the window only to stand in it, and takes no letter from who types elsewhere', async (t, screen) => {
   const server = await openServer(t);
   const mira = await startApp({ dataDir: temporary(), mapping: server.mapping, screen: true });
+  t.after(mira.quit);
   // Another program, in which she writes a letter.
   const editor = await createShell({
     dataDir: temporary(),
@@ -94,11 +87,7 @@ test('a message brings the window only to stand in it, and takes no letter from 
       headers: { 'Content-Type': 'text/html' },
     }),
   });
-  t.after(async () => {
-    await editor.quit();
-    await mira.quit();
-    screen.close();
-  });
+  t.after(editor.quit);
   let letter = '';
   editor.handle('letter', (_, value) => {
     letter = String(value);
