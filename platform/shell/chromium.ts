@@ -22,6 +22,21 @@ import { clearSites } from './view-browser.ts';
 import { leastSize } from './window-place.ts';
 
 const MEDIA_ORIGIN = 'https://media.tivora.invalid';
+/** Milliseconds. A browser that comes up answers within a tenth of them. */
+const STANDS_STILL = 300;
+
+/**
+ * Leads the window that came up with the browser to its page, which waits until the window is `watched`. While the error
+ * page of its first address is coming, the browser may answer nothing until no other page is on its way: then all wait for
+ * each other, and it answers once the window is sent to its page again.
+ */
+function leadToPage(navigate: () => Promise<unknown>, watched: Promise<unknown>): void {
+  const go = () => void navigate().catch(() => {});
+  go();
+  const again = setInterval(go, STANDS_STILL);
+  const end = () => clearInterval(again);
+  watched.then(end, end);
+}
 
 export async function createShell(options: ShellOptions): Promise<Shell> {
   const headless = options.headless === true;
@@ -53,10 +68,12 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   };
 
   devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    // While the error page of its first address comes, the first window tells none.
+    const url = targetInfo.url || NOWHERE;
     if (targetInfo.type !== 'page') {
       // The browser's own surfaces wait as well, and would hang.
       void devtools.send('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {});
-    } else if (!newcomer.come(targetInfo.url, targetInfo.targetId, sessionId)) {
+    } else if (!newcomer.come(url, targetInfo.targetId, sessionId)) {
       popups.refuse(targetInfo.targetId, sessionId);
     }
   });
@@ -162,7 +179,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     watched.catch(() => {});
     // The document waits for everything else here. Asked for before `watched`, it would keep the page from answering
     // that.
-    if (isFirst) void page('Page.navigate', { url: ORIGIN + windowOptions.path }).catch(() => {});
+    if (isFirst) leadToPage(() => page('Page.navigate', { url: ORIGIN + windowOptions.path }), watched);
     const [{ windowId, bounds: born }, screens] = await Promise.all([
       devtools.send('Browser.getWindowForTarget', { targetId: target }),
       screensOf(session),

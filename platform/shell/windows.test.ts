@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import { test } from '../../tests/on-screen.ts';
 import { until } from '../../tests/waiting.ts';
 import { createShell } from './chromium.ts';
+import { type Browser, launchBrowser, NOWHERE } from './launch.ts';
 import type { ShellWindow, WindowEvent } from './shell.ts';
 
 const HTML = { 'Content-Type': 'text/html' };
@@ -165,10 +166,15 @@ test('a window that comes with the browser gets its page and its place, also whe
   const dataDir = mkdtempSync(join(tmpdir(), 'windows-'));
   t.after(() => rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 }));
   const normal = { x: 120, y: 80, width: 800, height: 600 };
-  for (const state of ['normal', 'maximised'] as const) {
+  for (const [state, isLate] of [
+    ['normal', false],
+    ['maximised', false],
+    ['maximised', true],
+  ] as const) {
+    const options = { dataDir, withWindow: true };
     const shell = await createShell({
-      dataDir,
-      withWindow: true,
+      ...options,
+      browser: isLate ? lateBrowser(launchBrowser(options)) : undefined,
       preload: '',
       serve: () => ({ body: '<!doctype html><script>shell.invoke("here")</script>', headers: HTML }),
     });
@@ -181,6 +187,33 @@ test('a window that comes with the browser gets its page and its place, also whe
     await shell.quit();
   }
 });
+
+/**
+ * Its first window still gets the error page of its first address. It tells no address meanwhile, and isn't watched until
+ * it is sent to its page again.
+ */
+function lateBrowser(browser: Browser): Browser {
+  const { devtools } = browser;
+  const sentAgain = Promise.withResolvers<void>();
+  let navigations = 0;
+  return {
+    ...browser,
+    devtools: {
+      ...devtools,
+      on: (method, listener) =>
+        devtools.on(method, (params, session) => {
+          const isFirst = method === 'Target.attachedToTarget' && params.targetInfo.url === NOWHERE;
+          listener(isFirst ? { ...params, targetInfo: { ...params.targetInfo, url: '' } } : params, session);
+        }),
+      async send(method, ...more) {
+        if (method === 'Page.navigate' && ++navigations === 2) sentAgain.resolve();
+        const answer = await devtools.send(method, ...more);
+        if (method === 'Page.enable') await sentAgain.promise;
+        return answer;
+      },
+    },
+  };
+}
 
 test('the system asks for a file, and where to keep one', async (t, screen) => {
   const dataDir = mkdtempSync(join(tmpdir(), 'dialogs-'));
