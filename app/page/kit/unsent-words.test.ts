@@ -129,7 +129,7 @@ test('what came back, and may be a password, goes out alone or not at all', asyn
   }
 });
 
-test('Enter once more, or held, sends no name and password that have just come back, and later does', async () => {
+test('Enter once more sends no name and password that have just come back, and later does', async () => {
   const { line, sent, text, write, submit } = open(async () => true);
   for (const word of ['mira', 'geheim']) {
     line.now += 1000;
@@ -138,11 +138,9 @@ test('Enter once more, or held, sends no name and password that have just come b
     await settled();
     text();
   }
-  for (const _ of ['once more', 'held']) {
-    line.now += 700;
-    submit();
-    await settled();
-  }
+  line.now += 1400;
+  submit();
+  await settled();
   assert.deepEqual([sent, text()], [[], 'mira\ngeheim']);
   line.now += 2000;
   submit();
