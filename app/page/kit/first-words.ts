@@ -16,7 +16,7 @@ import { piecesOf, type SentWords, type Words, type WordsDraft } from '../../sha
 /** Ends once the page has had the time to ask. Gives nothing if nobody will know. */
 export type AsksForPassword = () => Promise<boolean | undefined>;
 
-/** Milliseconds. The key that has pressed a page may be down for so long. */
+/** Milliseconds. Whoever has pressed a page by Enter, and sees nothing, may press once more within them. */
 const PRESS = 1500;
 const NEVER = Number.POSITIVE_INFINITY;
 const wordsIn = (text: string) => text.split(/\s+/).filter(Boolean).length;

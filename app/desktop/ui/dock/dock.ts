@@ -63,7 +63,7 @@ export interface Dock {
   restore(kind: PaneKind): boolean;
   /** To be called when somebody presses for a pane, maybe of a page. What this gives shows it: in a chat, they write next. */
   wanted(kind: PaneKind, url?: string): () => void;
-  /** To be called when somebody presses for a pane that was put away: no page that they asked for before takes its place. */
+  /** The same for one page's pane that was put away: no page that they asked for before takes its place. */
   bringBack(kind: PaneKind): void;
   /** Draws the panes anew, for changes that no snapshot brings. */
   layout(): void;
