@@ -255,7 +255,11 @@ test('long histories reach a slow reader one after another', async () => {
   assert.equal((await reader.next('history')).backlog, true);
 
   reader.socket.pause();
-  await write(A, 3000);
+  // How much the system itself takes for a reader differs: 5 MB here, 40 MB there. Only what is above it waits in the relay.
+  const members = [...(relay.rooms.get(A)?.members ?? [])];
+  const keepUp = () => members.every(({ output }) => output.keepsUp());
+  for (let portion = 0; portion < 500 && keepUp(); portion++) await write(A, 100);
+  assert.ok(!keepUp(), 'the relay keeps more and more for a reader');
   reader.socket.resume();
   assert.equal(await reader.closed, '1013 Slow connection');
 });
