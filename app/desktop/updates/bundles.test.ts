@@ -127,10 +127,12 @@ test('an app that is killed while it stages shows a whole interface, and takes t
     const child = spawn(process.execPath, ['--input-type=module', '-e', script], {
       stdio: ['ignore', 'pipe', 'inherit'],
     });
+    // On a quick disk, it may be through before it is killed.
+    const ended = once(child, 'exit');
     await once(child.stdout, 'data');
     await setTimeout(Math.random() * 30);
     child.kill('SIGKILL');
-    await once(child, 'exit');
+    await ended;
 
     const next = start();
     const text = shownPage(next);
