@@ -19,7 +19,7 @@ import { servePages } from './serving.ts';
 import type { Caller, Screen, Shell, ShellOptions, WindowOptions } from './shell.ts';
 import { openSiteWindow } from './site-window.ts';
 import { clearSites } from './view-browser.ts';
-import { leastSize } from './window-place.ts';
+import { insideFrame, leastSize } from './window-place.ts';
 
 const MEDIA_ORIGIN = 'https://media.tivora.invalid';
 /** Milliseconds. A browser that comes up answers within a tenth of them. */
@@ -117,12 +117,16 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
 
   async function screensOf(session: string): Promise<Screen[]> {
     const { screenInfos } = await devtools.send('Emulation.getScreenInfos', {}, session);
-    return screenInfos.map((info: Message) => ({
-      bounds: { x: info.left, y: info.top, width: info.width, height: info.height },
-      work: { x: info.availLeft, y: info.availTop, width: info.availWidth, height: info.availHeight },
-      scale: info.devicePixelRatio,
-      primary: info.isPrimary,
-    }));
+    return screenInfos.map((info: Message) => {
+      const free = { x: info.availLeft, y: info.availTop, width: info.availWidth, height: info.availHeight };
+      return {
+        bounds: { x: info.left, y: info.top, width: info.width, height: info.height },
+        free,
+        work: insideFrame(free, native?.frame?.(), info.devicePixelRatio),
+        scale: info.devicePixelRatio,
+        primary: info.isPrimary,
+      };
+    });
   }
 
   /** `browserContextId` is the storage of a private window without a screen. With one, `incognito` is enough. */

@@ -21,8 +21,18 @@ export interface NativePointer extends Point {
   readonly pressed: boolean;
 }
 
+/** What the system draws around a window, in its own pixels on each side. */
+export interface Frame {
+  readonly left: number;
+  readonly right: number;
+  readonly top: number;
+  readonly bottom: number;
+}
+
 export interface NativeWindows {
   pointer(): NativePointer;
+  /** That of the newest window. Absent where a window's bounds hold its frame as well. */
+  frame?(): Frame | undefined;
   /** Notes the windows of this moment, and gives the way to find the next new one. */
   expect(): () => Promise<NativeWindow | undefined>;
 }

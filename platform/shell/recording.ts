@@ -167,6 +167,7 @@ export interface RecordingShell extends Shell {
 const SCREENS: readonly Screen[] = [
   {
     bounds: { x: 0, y: 0, width: 1920, height: 1080 },
+    free: { x: 0, y: 0, width: 1920, height: 1040 },
     work: { x: 0, y: 0, width: 1920, height: 1040 },
     scale: 1,
     primary: true,

@@ -27,6 +27,8 @@ export interface Point {
 export interface Screen {
   readonly bounds: Rect;
   /** The screen without task bars and docks. */
+  readonly free: Rect;
+  /** Where a window's bounds have to lie for its frame to be in `free` as well: on X11, they don't hold that. */
   readonly work: Rect;
   readonly scale: number;
   readonly primary: boolean;

@@ -8,7 +8,7 @@ export interface TestScreen {
 }
 
 /** `npm test` installs what is missing. */
-export const SCREEN_PROGRAMS = ['Xvfb', 'openbox', 'xdotool', 'xprop'];
+export const SCREEN_PROGRAMS = ['Xvfb', 'openbox', 'xdotool', 'xprop', 'xwininfo'];
 
 const has = (program: string) => spawnSync('which', [program]).status === 0;
 

@@ -1,5 +1,6 @@
 // Where a window stands: its place, its state, and whether its user is moving it.
 import type { DevTools, Message } from './devtools-pipe.ts';
+import type { Frame } from './native-window.ts';
 import type { Rect, Screen, WindowEvent, WindowState } from './shell.ts';
 
 const STATES: Readonly<Record<string, WindowState>> = {
@@ -24,6 +25,17 @@ const ROUNDING = 2;
 interface Size {
   readonly width: number;
   readonly height: number;
+}
+
+/** What is left of a part of the screen for a window's bounds, with its frame around them. */
+export function insideFrame({ x, y, width, height }: Rect, frame: Frame | undefined, scale: number): Rect {
+  const thick = (side: keyof Frame) => Math.ceil((frame?.[side] ?? 0) / scale);
+  return {
+    x: x + thick('left'),
+    y: y + thick('top'),
+    width: width - thick('left') - thick('right'),
+    height: height - thick('top') - thick('bottom'),
+  };
 }
 
 /** The screen of a small laptop may be lower: what doesn't fit would lie below the task bar. */

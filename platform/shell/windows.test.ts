@@ -96,6 +96,12 @@ test('windows hide, show, keep their place and ask before they close', async (t,
   hand('mouseup', '1', 'keyup', 'alt');
   await dropped;
 
+  // As large as the screen lets it be, a window fills it together with its frame.
+  const [only] = await shell.screens();
+  await window.setBounds(only?.work ?? {});
+  const frame = /Parent window id: (\w+)/.exec(screen.control('xwininfo', '-id', id, '-children'))?.[1] ?? '';
+  await until(() => /Corners: +\+0\+0 +-0\+0 +-0-0 +\+0-0/.test(screen.control('xwininfo', '-id', frame)));
+
   let closeRequests = 0;
   window.onCloseRequest(() => ++closeRequests > 1);
   const press = () => screen.control('xdotool', 'key', 'alt+F4');

@@ -142,7 +142,8 @@ export async function openRepair(parts: RepairParts): Promise<void> {
     path: `${PAGE}?lang=${parts.language}`,
     place: ([screen]) => {
       const { x, y, width, height } = screen?.work ?? { x: 0, y: 0, width: 760, height: 660 };
-      return { x: x + Math.max(0, (width - 760) / 2), y: y + Math.max(0, (height - 660) / 3), width: 760, height: 660 };
+      const size = { width: Math.min(width, 760), height: Math.min(height, 660) };
+      return { x: x + (width - size.width) / 2, y: y + (height - size.height) / 3, ...size };
     },
     minSize: { width: 480, height: 480 },
   });

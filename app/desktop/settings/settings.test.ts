@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Screen } from '../../../platform/shell/shell.ts';
+import { insideFrame } from '../../../platform/shell/window-place.ts';
 import type { Secrets } from '../../../platform/system/system.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
 import { settled } from '../../../tests/waiting.ts';
@@ -391,22 +392,31 @@ test('the settings dialog changes all or nothing', () => {
 });
 
 test('windows open where they were, and always in sight', () => {
-  const screen = (x: number, y: number, width: number, height: number, primary = false): Screen => ({
-    bounds: { x, y, width, height },
-    work: { x, y, width, height },
-    scale: 1,
-    primary,
-  });
-  const screens = [screen(-1920, 0, 1920, 1080), screen(0, 0, 1600, 900, true)];
-  const cases: [object | undefined, [number, number, number, number]][] = [
-    [undefined, [80, 0, 1440, 900]],
-    [{ x: -1000, y: 100, width: 800, height: 600 }, [-1000, 100, 800, 600]],
-    [{ x: 9000, y: 100, width: 800, height: 600 }, [800, 100, 800, 600]],
-    [{ x: 0, y: 0, width: 5000, height: 100 }, [0, 0, 1600, 480]],
-    [{ x: Number.NaN, width: 0, height: '7' }, [80, 0, 1440, 900]],
+  const frame = { left: 2, right: 2, top: 30, bottom: 6 };
+  const screen = (x: number, width: number, height: number, scale?: number): Screen => {
+    const free = { x, y: 0, width, height };
+    const work = insideFrame(free, scale ? frame : undefined, scale ?? 1);
+    return { bounds: free, free, work, scale: scale ?? 1, primary: x === 0 };
+  };
+  const screens = [screen(-1920, 1920, 1080), screen(0, 1600, 900)];
+  const framed = [screen(0, 1366, 768, 1)];
+  const scaled = [screen(0, 1280, 720, 1.5)];
+  const cases: [readonly Screen[], object | undefined, [number, number, number, number]][] = [
+    [screens, undefined, [80, 0, 1440, 900]],
+    [screens, { x: -1000, y: 100, width: 800, height: 600 }, [-1000, 100, 800, 600]],
+    [screens, { x: 9000, y: 100, width: 800, height: 600 }, [800, 100, 800, 600]],
+    [screens, { x: 0, y: 0, width: 5000, height: 100 }, [0, 0, 1600, 480]],
+    [screens, { x: Number.NaN, width: 0, height: '7' }, [80, 0, 1440, 900]],
+    // Its frame is in sight as well, unless somebody has put it elsewhere.
+    [framed, undefined, [2, 30, 1362, 732]],
+    [framed, { x: 0, y: 0, width: 1366, height: 768 }, [2, 30, 1362, 732]],
+    [framed, { x: 2, y: 30, width: 1362, height: 732 }, [2, 30, 1362, 732]],
+    [framed, { x: 300, y: 0, width: 800, height: 600 }, [300, 0, 800, 600]],
+    [framed, { x: 9000, y: 0, width: 800, height: 600 }, [564, 30, 800, 600]],
+    [scaled, undefined, [2, 20, 1276, 696]],
   ];
-  for (const [saved, [x, y, width, height]] of cases) {
-    assert.deepEqual(windowBounds(saved, screens), { x, y, width, height }, JSON.stringify(saved));
+  for (const [there, saved, [x, y, width, height]] of cases) {
+    assert.deepEqual(windowBounds(saved, there), { x, y, width, height }, JSON.stringify(saved));
   }
 });
 

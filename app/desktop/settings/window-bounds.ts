@@ -16,8 +16,8 @@ const finite = (value: unknown): value is number => typeof value === 'number' &&
 /** The screen that shows enough of the window's title to take hold of it. */
 export const screenOf = ({ x, y, width }: Omit<Rect, 'height'>, screens: readonly Screen[]): Screen | undefined =>
   screens.find(
-    ({ work }) =>
-      x + width > work.x + 80 && x < work.x + work.width - 80 && y + 50 > work.y && y < work.y + work.height - 50,
+    ({ free }) =>
+      x + width > free.x + 80 && x < free.x + free.width - 80 && y + 50 > free.y && y < free.y + free.height - 50,
   );
 
 export function windowBounds(
@@ -36,14 +36,17 @@ export function windowBounds(
   const there = finite(x) && finite(y) ? screenOf({ x, y, width }, screens) : undefined;
   const screen = there ?? screens.find(({ primary }) => primary) ?? screens[0];
   if (!screen) return { x: 0, y: 0, width, height };
-  const { work } = screen;
+  const { work, free } = screen;
+  // People may have put a window's frame beside the screen, and find it there again. But a window that is too large for
+  // its frame was put there by nobody.
+  const within = there && width <= work.width && height <= work.height ? free : work;
   width = Math.min(width, work.width);
   height = Math.min(height, work.height);
   const left = finite(x) ? x : work.x + (work.width - width) / 2;
   const top = finite(y) ? y : work.y + (work.height - height) / 2;
   return {
-    x: Math.round(clamp(left, work.x, work.x + work.width - width)),
-    y: Math.round(clamp(top, work.y, work.y + work.height - height)),
+    x: Math.round(clamp(left, within.x, within.x + within.width - width)),
+    y: Math.round(clamp(top, within.y, within.y + within.height - height)),
     width,
     height,
   };
