@@ -8,6 +8,7 @@ import { relaunch } from '../../platform/system/relaunch.ts';
 import { keepShortLivedMemorySmall } from '../../platform/system/short-lived-memory.ts';
 import { asItWas } from './startup/as-it-was.ts';
 import { chooseProfile } from './startup/choose-profile.ts';
+import { failureReason } from './startup/failure-reason.ts';
 import { nativeTranslator, preferredSystemLanguage } from './startup/native-ui-language.ts';
 import { type StartOptions, startOptions } from './startup/start-options.ts';
 import { recover } from './updates/startup-recovery.ts';
@@ -79,9 +80,10 @@ else if (profile.kind === 'repair') {
     .firstInstance(dataDir, options.args, (args) => receive(args))
     .catch(async (error) => {
       // The profile folder can't be used, for instance because its network drive is away.
-      console.error(error);
+      const reason = failureReason(error, dataDir, t);
+      console.error(reason || error);
       if (onlyEnds) process.exit(0);
-      await recover({ showBox, t, args: options.args, relaunch, exit: (code) => process.exit(code) });
+      await recover({ showBox, t, args: options.args, reason, relaunch, exit: (code) => process.exit(code) });
     });
   if (onlyEnds) process.exit(0);
   if (!isFirstInstance) {

@@ -3,12 +3,12 @@ import { ensureFolder } from '../../../platform/files/folders.ts';
 import type { ShowBox } from '../../../platform/shell/box.ts';
 import type { Browser } from '../../../platform/shell/launch.ts';
 import type { System } from '../../../platform/system/system.ts';
-import { UserError } from '../../shared/user-error.ts';
 import { createInterfaceBundles } from '../updates/interface-bundles.ts';
 import { createLifecycleLog } from '../updates/lifecycle-log.ts';
 import { argumentsFor, FAILED_AT, recover } from '../updates/startup-recovery.ts';
 import { createApp } from './app.ts';
 import { type Environment, realEnvironment } from './environment.ts';
+import { failureReason } from './failure-reason.ts';
 import { createFailures } from './failures.ts';
 import { layGround } from './ground.ts';
 import { type Language, nativeTranslator, resolveLanguage } from './native-ui-language.ts';
@@ -82,7 +82,7 @@ export async function start(startInput: StartInput, environment: Environment = r
   } catch (error) {
     // If somebody ends the app while it starts, what the start waits for goes away.
     if (prepared.shutdown.quitting) return;
-    if (error instanceof UserError) prepared.failure.reason = prepared.t.any(error.message);
+    prepared.failure.reason = failureReason(error, startInput.dataDir, prepared.t);
     console.error(prepared.failure.reason || error);
     // The browser's empty window would only puzzle people beside the dialogue for the recovery.
     startInput.browser?.process.kill();

@@ -1,10 +1,14 @@
 import assert from 'node:assert/strict';
+import { spawnSync } from 'node:child_process';
 import { test } from 'node:test';
 import type { Timers } from '../../../platform/time/timers.ts';
 import { settled } from '../../../tests/waiting.ts';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
+import { UserError } from '../../shared/user-error.ts';
 import { applyDeployment } from '../settings/deployment.ts';
+import { failureReason } from './failure-reason.ts';
 import { createLinks } from './links.ts';
+import { nativeTranslator } from './native-ui-language.ts';
 import { createReadiness } from './readiness.ts';
 import { createShutdown } from './shutdown.ts';
 
@@ -58,6 +62,21 @@ test('a page that never comes up is noticed after 45 seconds, once', () => {
   pass(45_000);
   readiness.recover();
   assert.equal(recoveries, 1);
+});
+
+test('whoever can’t open their own profile since a start with sudo gets it back', {
+  skip: process.platform === 'win32',
+}, () => {
+  const cause = Object.assign(new Error(), { code: 'EACCES', syscall: 'open' });
+  const error = new UserError('Einstellungen sind beschädigt.', { cause });
+  const reason = failureReason(
+    error,
+    "/home/b/Mira's files/Tivora",
+    nativeTranslator(() => 'de'),
+  );
+  const command = reason.slice(reason.indexOf('sudo chown'));
+  const { stdout } = spawnSync('sh', ['-c', `sudo() { printf '%s|' "$@"; }; ${command}`], { encoding: 'utf8' });
+  assert.equal(stdout, `chown|-R|${process.getuid?.()}:${process.getgid?.()}|/home/b/Mira's files/Tivora|`);
 });
 
 test('the end runs once and in order, whatever fails or hangs on the way', async () => {
