@@ -81,6 +81,25 @@ test('Enter hands texts over one after another, each to its room; a refused one 
   delete answers['open-page'];
 });
 
+test('“Weiterschreiben” leaves the cursor where it leads, also without a connection', async () => {
+  const { page, answers } = alone;
+  const workspace = { ...someState().workspace, slots: ['websites', 'inbox'] as never };
+  const globalChat = { open: true, messages: [], unread: 0, count: 1 };
+  const refuse = () => ({ ok: false, error: 'Der Chat ist gerade nicht verbunden.' });
+  Object.assign(answers, { 'send-message': refuse, 'send-community-message': refuse });
+  for (const id of ['#message', '#community-message']) {
+    await alone.push(someState({ workspace, globalChat }));
+    await page.fill(id, 'Passen');
+    await page.press(id, 'Enter');
+    await until(async () => (await page.inputValue(id)) === 'Passen');
+    await alone.push(someState({ workspace, globalChat, connected: false }));
+    await page.locator('#toast').getByRole('button', { name: 'Weiterschreiben' }).click();
+    await page.keyboard.type(' die?');
+    assert.match(await page.inputValue(id), /^Passen\s+die\?$/);
+  }
+  for (const name of ['send-message', 'send-community-message'] as const) delete answers[name];
+});
+
 test('whoever signed in to send what they wrote as a guest hears once where it is', async (t) => {
   const member = await openPage();
   t.after(member.close);
