@@ -80,7 +80,8 @@ export async function createInstallation(mapping: HostMapping): Promise<Installa
         }
         const install = place(`install-${number}`);
         const replace = `rm -r '${place('program')}' && mv '${next}' '${place('program')}'`;
-        script(install, replace, `'${starter}' --updated > /dev/null 2>&1 &`);
+        // A shell waits for the app: in containers, nobody else may do that, and an ended app still counts as a running one.
+        script(install, replace, `('${starter}' --updated; :) > /dev/null 2>&1 &`);
         writeFileSync(`${installerOf(number)}.runs`, install);
       }
       return releaseOf(installer, key, { version: `1.9.${number}`, build });
