@@ -31,7 +31,7 @@ export interface Frame {
 
 export interface NativeWindows {
   pointer(): NativePointer;
-  /** That of the newest window. Absent where a window's bounds hold its frame as well. */
+  /** That of the newest window. Absent where a window's bounds include it. */
   frame?(): Frame | undefined;
   /** Notes the windows of this moment, and gives the way to find the next new one. */
   expect(): () => Promise<NativeWindow | undefined>;

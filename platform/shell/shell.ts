@@ -28,7 +28,7 @@ export interface Screen {
   readonly bounds: Rect;
   /** The screen without task bars and docks. */
   readonly free: Rect;
-  /** Where a window's bounds have to lie for its frame to be in `free` as well: on X11, they don't hold that. */
+  /** Where a window's bounds may lie so that its frame is in `free`, too. On X11, that is around them. */
   readonly work: Rect;
   readonly scale: number;
   readonly primary: boolean;
