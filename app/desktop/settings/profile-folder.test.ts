@@ -3,7 +3,7 @@ import fs from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { afterEach, beforeEach, test } from 'node:test';
-import { inspectLinuxProcess, type ProcessIdentity } from '../../../platform/system/processes.ts';
+import { inspectLinuxProcess, inspectUnixProcess, type ProcessIdentity } from '../../../platform/system/processes.ts';
 import type { System } from '../../../platform/system/system.ts';
 import { chooseProfile } from '../startup/choose-profile.ts';
 import { nativeDirectory, noOtherApp, runtimeDirectory } from './profile-folder.ts';
@@ -119,10 +119,15 @@ test('other apps are told apart by their number', () => {
   assert.throws(() => noOtherApp(() => running, { platform: 'linux' }), /Betriebssystem/);
 });
 
-test('a living process tells when it began', { skip: process.platform !== 'linux' }, () => {
-  const own = inspectLinuxProcess(process.pid);
-  assert.deepEqual(own, inspectLinuxProcess(process.pid));
-  assert.ok(own.state === 'running' && /\.\d{7}Z$/.test(own.startedAtUtc));
-  assert.ok(own.state === 'running' && Math.abs(Date.parse(own.startedAtUtc) - performance.timeOrigin) < 2000);
-  assert.equal(inspectLinuxProcess(2 ** 30).state, 'absent');
+test('a living process tells when it began', { skip: process.platform === 'win32' }, () => {
+  // Linux has `ps`, too.
+  const ways = process.platform === 'linux' ? [inspectLinuxProcess, inspectUnixProcess] : [inspectUnixProcess];
+  for (const inspect of ways) {
+    const own = inspect(process.pid);
+    assert.ok(own.state === 'running' && own.image && /\.\d{7}Z$/.test(own.startedAtUtc));
+    assert.ok(Math.abs(Date.parse(own.startedAtUtc) - performance.timeOrigin) < 2000);
+    assert.equal(inspect(2 ** 30).state, 'absent');
+  }
+  if (process.platform === 'linux')
+    assert.deepEqual(inspectLinuxProcess(process.pid), inspectLinuxProcess(process.pid));
 });
