@@ -8,7 +8,7 @@ import type { Readable, Writable } from 'node:stream';
 import { createShell } from '../../platform/shell/chromium.ts';
 import { connectDevTools } from '../../platform/shell/devtools-pipe.ts';
 import { findBrowser } from '../../platform/shell/find-browser.ts';
-import { rootFlags } from '../../platform/shell/launch.ts';
+import { sandboxFlags } from '../../platform/shell/launch.ts';
 import type { Shell, ShellWindow } from '../../platform/shell/shell.ts';
 import { openTestScreen } from '../../platform/shell/test-screen.ts';
 import { type BenchResult, median } from './result.ts';
@@ -87,7 +87,7 @@ export async function emptyPaint(dataDir: string, headless: boolean): Promise<nu
   const begin = now();
   const how = headless ? ['--headless=new'] : ['--test-type', '--ozone-platform=x11'];
   const flags = [`--user-data-dir=${join(dataDir, 'empty')}`, '--no-first-run', '--remote-debugging-pipe'];
-  const child = spawn(findBrowser(), [...rootFlags(), ...how, ...flags, '--app=data:text/html,<p>Here'], {
+  const child = spawn(findBrowser(), [...sandboxFlags(), ...how, ...flags, '--app=data:text/html,<p>Here'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
   });
   const ended = new Promise((resolve) => child.once('exit', resolve));

@@ -1,6 +1,7 @@
 // The start of the app: what must stand first, then its areas, and the way out when one of them fails.
 import { ensureFolder } from '../../../platform/files/folders.ts';
 import type { ShowBox } from '../../../platform/shell/box.ts';
+import { MissingSandbox } from '../../../platform/shell/failed-start.ts';
 import type { Browser } from '../../../platform/shell/launch.ts';
 import type { System } from '../../../platform/system/system.ts';
 import { createInterfaceBundles } from '../updates/interface-bundles.ts';
@@ -84,6 +85,8 @@ export async function start(startInput: StartInput, environment: Environment = r
     if (prepared.shutdown.quitting) return;
     prepared.failure.reason = failureReason(error, startInput.dataDir, prepared.t);
     console.error(prepared.failure.reason || error);
+    // Then no dialogue can be shown either.
+    if (error instanceof MissingSandbox) return environment.exit(1);
     // The browser's empty window would only puzzle people beside the dialogue for the recovery.
     startInput.browser?.process.kill();
     prepared.readiness.recover();
