@@ -3,7 +3,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { TestContext } from 'node:test';
 import { type Browser, type BrowserContextOptions, type CDPSession, chromium, type Page } from 'playwright-core';
-import { findBrowser } from '../platform/shell/find-browser.ts';
+import { browserFor, findBrowser } from '../platform/shell/find-browser.ts';
 import { hostRules } from '../platform/shell/launch.ts';
 import { USERS_BROWSER } from '../platform/shell/users-browser.ts';
 import type { ProductServer } from '../product-server/server.ts';
@@ -42,7 +42,7 @@ export async function openOwnBrowser(
 /** What the app opened in its user's browser. */
 export const openedByApp = (dataDir: string, address: RegExp): Promise<Page> =>
   until(async () => {
-    const file = join(dataDir, USERS_BROWSER, 'DevToolsActivePort');
+    const file = join(browserFor(dataDir).place, USERS_BROWSER, 'DevToolsActivePort');
     const [port] = existsSync(file) ? readFileSync(file, 'utf8').split('\n') : [];
     const browser = port && (await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined));
     if (!browser) return undefined;

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import type { Locator, Page } from 'playwright-core';
 import type { SiteViewState } from '../app/shared/website/site-view.ts';
+import { browserFor } from '../platform/shell/find-browser.ts';
 import type { Reply, Request } from '../product-server/endpoint.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
@@ -204,7 +205,7 @@ test('a website is read and typed into in the window, gets nothing else, and lea
   await app.page.waitForSelector('#page-address:focus');
 
   await view({ action: 'close' });
-  await until(() => readdirSync(join(dataDir, 'sites')).length === 0);
+  await until(() => readdirSync(join(browserFor(dataDir).place, 'sites')).length === 0);
 });
 
 test('every page is seen as it comes, comes back or is loaded anew, also with a frame of another site in it', async (t) => {

@@ -12,6 +12,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { isRecord } from '../../app/shared/is-record.ts';
 import { until } from '../../tests/waiting.ts';
 import { createShell } from './chromium.ts';
+import { browserFor } from './find-browser.ts';
 import type { AppRequest, Caller, Forwarding, Shell, ShellWindow } from './shell.ts';
 
 const dataDir = mkdtempSync(join(tmpdir(), 'shell-'));
@@ -43,7 +44,8 @@ async function attach(path: string): Promise<{ attached: Browser; page: Page }> 
 }
 
 /** The browser notes its own process in its folder: "machine-4711". */
-const browserOf = (folder: string) => Number(readlinkSync(join(folder, 'browser/SingletonLock')).split('-').at(-1));
+const lockOf = (folder: string) => join(browserFor(folder).place, 'browser/SingletonLock');
+const browserOf = (folder: string) => Number(readlinkSync(lockOf(folder)).split('-').at(-1));
 
 before(async () => {
   shell = await createShell({
@@ -248,7 +250,7 @@ test('a browser that dies is told apart from windows that were closed, and can b
   assert.deepEqual(heard, ['crashed, visible', 'closed']);
   await assert.rejects(dying.open({ path: '/' }), /gone/);
   // The next start finds the lock of a computer with another name, as if this one had been renamed.
-  const lock = join(folder, 'browser/SingletonLock');
+  const lock = lockOf(folder);
   rmSync(lock);
   symlinkSync('laptop-4711', lock);
   const next = await start();

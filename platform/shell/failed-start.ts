@@ -1,8 +1,6 @@
 // Why a browser doesn't come up. It starts once more to say so: whatever took its words down all the time would grow as long
 // as it runs, or end the programs that it has opened for somebody.
 import { type ChildProcess, spawn } from 'node:child_process';
-import type { Readable } from 'node:stream';
-import { text } from 'node:stream/consumers';
 import { UserError } from '../../app/shared/user-error.ts';
 
 /** Milliseconds. What still runs after that says nothing new. */
@@ -28,17 +26,20 @@ export async function explainFailure(browser: ChildProcess, error: unknown): Pro
   return reason ? UserError.of(`${browser.spawnfile}: ${reason}`, { cause: error }) : error;
 }
 
-async function lastWords({ spawnfile, spawnargs }: ChildProcess): Promise<string> {
+function lastWords({ spawnfile, spawnargs }: ChildProcess): Promise<string> {
   const again = spawn(spawnfile, [...spawnargs.slice(1), '--no-startup-window'], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     timeout: TIMEOUT,
     killSignal: 'SIGKILL',
     windowsHide: true,
   });
-  again.once('error', () => {});
   // With nobody at the other end of its DevTools pipe, a browser that does come up now ends by itself.
   for (const end of again.stdio.slice(3)) end?.destroy();
-  return text(again.stderr as Readable).catch(() => '');
+  let said = '';
+  again.stderr?.setEncoding('utf8').on('data', (part) => (said += part));
+  return new Promise((done) => {
+    for (const event of ['close', 'error']) again.once(event, () => done(said));
+  });
 }
 
 /** The last lines, but for where in the memory it was, and for the desktop's bus, which no browser needs. */

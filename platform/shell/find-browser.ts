@@ -1,6 +1,6 @@
 // The windows are those of a browser that the machine has: any of the Chromium family.
 import { existsSync, readFileSync, statSync } from 'node:fs';
-import { homedir, tmpdir } from 'node:os';
+import { tmpdir, userInfo } from 'node:os';
 import { posix, win32 } from 'node:path';
 import { UserError } from '../../app/shared/user-error.ts';
 
@@ -26,7 +26,8 @@ const ON_WINDOWS = [
 export interface Machine {
   readonly platform: NodeJS.Platform;
   readonly environment: NodeJS.ProcessEnv;
-  readonly home: string;
+  /** The home folder that the system knows, whatever `HOME` says: snaps go by that. */
+  home(): string;
   exists(path: string): boolean;
   /** What stands in a script, and nothing for a program. */
   script(path: string): string;
@@ -36,7 +37,7 @@ const LONGEST_SCRIPT = 10_000;
 const thisMachine = (): Machine => ({
   platform: process.platform,
   environment: process.env,
-  home: homedir(),
+  home: () => userInfo().homedir,
   exists: existsSync,
   script: (path) => (statSync(path).size < LONGEST_SCRIPT ? readFileSync(path, 'latin1') : ''),
 });
@@ -74,7 +75,7 @@ function usualPlaces({ platform, environment, home }: Machine): string[] {
   const path = (environment.PATH ?? '').split(':');
   const programs = ON_PATH.flatMap((name) => path.map((folder) => posix.join(folder, name)));
   if (platform !== 'darwin') return programs;
-  const applications = ['/Applications', posix.join(home, 'Applications')];
+  const applications = ['/Applications', posix.join(home(), 'Applications')];
   const inside = (name: string) => `${name}.app/Contents/MacOS/${name}`;
   return [...programs, ...ON_MAC.flatMap((name) => applications.map((folder) => posix.join(folder, inside(name))))];
 }
@@ -90,6 +91,6 @@ function snapOf(program: string, { script }: Machine): { readonly path: string; 
  * own. Each profile then has a folder in the snap's own place.
  */
 function placeFor(snap: string, dataDir: string, { home }: Machine): string {
-  const isOpen = !posix.relative(home, dataDir).startsWith('.') || /^\/(?:media|mnt|run\/media)\//.test(dataDir);
-  return isOpen ? dataDir : posix.join(home, 'snap', snap, 'common/Tivora', dataDir);
+  const isOpen = !posix.relative(home(), dataDir).startsWith('.') || /^\/(?:media|mnt|run\/media)\//.test(dataDir);
+  return isOpen ? dataDir : posix.join(home(), 'snap', snap, 'common/Tivora', dataDir);
 }

@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import { test } from '../../tests/on-screen.ts';
 import { until } from '../../tests/waiting.ts';
 import { createShell } from './chromium.ts';
+import { browserFor } from './find-browser.ts';
 import { type Browser, launchBrowser, NOWHERE } from './launch.ts';
 import type { ShellWindow, WindowEvent } from './shell.ts';
 
@@ -249,9 +250,11 @@ test('the system asks for a file, and where to keep one', async (t, screen) => {
     }
     return dialog;
   }
-  const folder = join(dataDir, 'mine');
+  // The dialogue is the browser's, and may not reach our temporary files.
+  const { place } = browserFor(dataDir);
+  const folder = join(place, 'mine');
   mkdirSync(folder);
-  const [imagePath, textPath] = [join(dataDir, 'a.png'), join(folder, 'b.txt')];
+  const [imagePath, textPath] = [join(place, 'a.png'), join(folder, 'b.txt')];
   writeFileSync(imagePath, 'A picture');
   assert.equal(await answer(window.chooseFile(['png']), imagePath), imagePath);
   assert.equal(await answer(window.chooseFile(['png'])), undefined);
