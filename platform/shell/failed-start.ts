@@ -38,12 +38,14 @@ function lastWords({ spawnfile, spawnargs }: ChildProcess): Promise<string> {
   let said = '';
   again.stderr?.setEncoding('utf8').on('data', (part) => (said += part));
   return new Promise((done) => {
-    for (const event of ['close', 'error']) again.once(event, () => done(said));
+    // One that comes up this time has nothing to do with what it says by the way.
+    again.once('close', (code) => done(code === 0 ? '' : said));
+    again.once('error', () => done(said));
   });
 }
 
 /** The last lines, but for where in the memory it was, and for the desktop's bus, which no browser needs. */
-export function gist(said: string): string {
+function gist(said: string): string {
   const lines = said
     .split('\n')
     .filter((line) => /\w/.test(line) && !/dbus|^#\d|^ +\w+: [\da-f]{16}|^\[end/.test(line));
