@@ -4,7 +4,7 @@ import { tmpdir, userInfo } from 'node:os';
 import { posix, win32 } from 'node:path';
 import { UserError } from '../../app/shared/user-error.ts';
 
-/** What the browsers' programs are called on the path. Whoever is found first stays so: a profile belongs to its browser. */
+/** What the browsers' programs are called on the path. Their order stays: each profile belongs to the browser found first. */
 const ON_PATH = [
   'chromium',
   'chromium-browser',
@@ -39,7 +39,14 @@ const thisMachine = (): Machine => ({
   environment: process.env,
   home: () => userInfo().homedir,
   exists: existsSync,
-  script: (path) => (statSync(path).size < LONGEST_SCRIPT ? readFileSync(path, 'latin1') : ''),
+  script(path) {
+    try {
+      return statSync(path).size < LONGEST_SCRIPT ? readFileSync(path, 'latin1') : '';
+    } catch {
+      // Not everybody may read what they may start.
+      return '';
+    }
+  },
 });
 
 export interface InstalledBrowser {
