@@ -130,7 +130,7 @@ const mainPage = (browser: Browser) =>
     .flatMap((context) => context.pages())
     .find((page) => page.url().includes('/desktop/ui/index.html') && !page.url().includes('surface='));
 
-async function end(child: ChildProcess, signal: NodeJS.Signals): Promise<void> {
+export async function end(child: ChildProcess, signal: NodeJS.Signals): Promise<void> {
   if (child.exitCode !== null || child.signalCode) return;
   const ended = new Promise((done) => child.once('exit', done));
   child.kill(signal);
