@@ -14,7 +14,7 @@ import { buildApp } from './build-app.ts';
 import { buildExtension, EXTENSION_BUILDS } from './build-extension.ts';
 import { buildWeb, WEB_PAGES } from './build-web.ts';
 import { feedKey, releaseFeed, trustFeeds } from './feed.ts';
-import { runningPort } from './running-server.ts';
+import { runningPort, usualPort } from './running-server.ts';
 import { ensureBrowser } from './system-packages.ts';
 
 const DATA = '.cache/product-server';
@@ -61,11 +61,11 @@ const web = buildWeb();
 const hosts = join(DATA, 'hosts.json');
 let server: ProductServer | undefined;
 
-async function serve(port = 0): Promise<void> {
+async function serve(port?: number): Promise<void> {
   server = await startProductServer({
     dataDir: DATA,
     source: '.',
-    port,
+    port: port ?? (await usualPort(hosts)),
     feeds,
     roles: values.role ?? [],
     resetFactors: values['reset-factor'] ?? [],
