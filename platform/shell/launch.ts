@@ -88,6 +88,12 @@ const QUIET = [
   '--disable-backgrounding-occluded-windows',
 ];
 
+/**
+ * Else the browser asks for the password of the desktop's keyring, and shows no page until somebody answers. The user's own
+ * browser does without this flag: the keyring opens the cookies that it keeps.
+ */
+export const WITHOUT_KEYRING = '--password-store=basic';
+
 const PREFERENCES = {
   browser: { enable_spellchecking: false },
   translate: { enabled: false },
@@ -135,6 +141,7 @@ export function launchBrowser(options: LaunchOptions): Browser {
     '--autoplay-policy=no-user-gesture-required',
     // Only the browser that `npm start` fetches heeds this: it would say in a bar that it is meant for tests.
     '--disable-infobars',
+    WITHOUT_KEYRING,
     ...(headless ? ['--headless=new'] : preferX11()),
     ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
     ...(options.dark ? ['--force-dark-mode'] : []),

@@ -7,7 +7,7 @@ import { dirname, join } from 'node:path';
 import type { HostMapping } from '../network/host-mapping.ts';
 import type { DevTools } from './devtools-pipe.ts';
 import { browserFor } from './find-browser.ts';
-import { endBrowser, hostRules, prepareFolder, spawnBrowser, withoutFeatures } from './launch.ts';
+import { endBrowser, hostRules, prepareFolder, spawnBrowser, WITHOUT_KEYRING, withoutFeatures } from './launch.ts';
 
 const FOLDER = 'sites';
 
@@ -91,6 +91,7 @@ export function launchSites(options: SiteBrowserOptions): SiteBrowserProcess {
   const flags = [
     '--no-startup-window',
     '--headless=new',
+    WITHOUT_KEYRING,
     withoutFeatures(PAYING),
     `--disable-blink-features=${WITHOUT}`,
     ...(userAgent === undefined ? [] : [`--user-agent=${userAgent}`]),

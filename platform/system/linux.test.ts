@@ -16,7 +16,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { until, writtenIn } from '../../tests/waiting.ts';
-import { desktopSecrets, fileSecrets, keySecrets } from './key-secrets.ts';
+import { desktopSecrets, headlessSecrets } from './desktop-secrets.ts';
+import { fileSecrets, keyringSecrets } from './key-secrets.ts';
+import type { KeyringAnswer } from './keyring.ts';
 import { linuxSystem, preferredLanguages } from './linux.ts';
 import { outsideAddress } from './outside-address.ts';
 import { createResume } from './resume.ts';
@@ -91,59 +93,95 @@ test('secrets open only with their own key, and unchanged', () => {
   const changed = Uint8Array.from(sealed);
   changed[20] = (changed[20] ?? 0) ^ 1;
   assert.throws(() => secrets.unseal(changed));
-  assert.throws(() => keySecrets('file', () => new Uint8Array(32)).unseal(sealed));
-  const none = keySecrets('system', () => undefined);
-  assert.equal(none.available(), false);
-  assert.throws(() => none.seal('x'));
-
-  let isLocked = true;
-  const late = keySecrets('system', () => (isLocked ? undefined : new Uint8Array(32)));
-  assert.equal(late.available(), false);
-  isLocked = false;
-  assert.deepEqual([late.available(), late.available(true)], [false, true], 'its user opens it to sign in');
+  const other = fileSecrets(mkdtempSync(join(folder, 'profile-')));
+  assert.throws(() => other.unseal(sealed));
+  other.seal('x');
+  assert.throws(() => other.unseal(sealed));
 });
 
-test('a profile keeps its secrets where it began: in the keyring, or without one in a file', () => {
+/** A keyring that answers one question after the other, and counts them. */
+function keyringThatSays(...answers: KeyringAnswer[]) {
+  const asked = { times: 0 };
+  const keyring = keyringSecrets(async () => answers[asked.times++] ?? assert.fail('asked once too often'));
+  return Object.assign(keyring, { asked });
+}
+
+test('whoever refuses to open their keyring is asked again only when they sign in', async () => {
+  const secrets = keyringThatSays('refused', randomBytes(32));
+  await Promise.all([secrets.open(), secrets.open(true)]);
+  await secrets.open();
+  assert.deepEqual([secrets.asked.times, secrets.available(), secrets.locked], [1, false, true]);
+  assert.throws(() => secrets.seal('x'));
+  await Promise.all([secrets.open(true), secrets.open(true)]);
+  await secrets.open(true);
+  assert.deepEqual([secrets.asked.times, secrets.available(), secrets.locked], [2, true, false]);
+});
+
+test('a profile keeps its secrets where it began: in the keyring, or without one in a file', async () => {
   const key = randomBytes(32);
-  const open = (dataDir: string, hasKeyring: boolean) =>
-    desktopSecrets(
-      dataDir,
-      () => hasKeyring,
-      keySecrets('system', () => (hasKeyring ? key : undefined)),
-    );
-  const [without, withOne] = [mkdtempSync(join(folder, 'profile-')), mkdtempSync(join(folder, 'profile-'))];
-  const inFile = open(without, false).seal('geheim');
-  const later = open(without, true);
+  /** Starts the app, which reads what it has sealed before it seals anything. */
+  const open = async (dataDir: string, answer: KeyringAnswer, sealed?: Uint8Array) => {
+    const secrets = desktopSecrets(dataDir, keyringThatSays(answer));
+    await secrets.open();
+    let text: string | undefined;
+    try {
+      text = sealed && secrets.unseal(sealed);
+    } catch {
+      // It is locked away.
+    }
+    return { text, secrets, state: [secrets.kept, secrets.available(), secrets.locked] };
+  };
+  const profile = () => mkdtempSync(join(folder, 'profile-'));
+
+  const without = profile();
+  const inFile = (await open(without, 'missing')).secrets.seal('geheim');
+  const later = await open(without, key, inFile);
   assert.deepEqual(
-    [later.kept, later.unseal(inFile)],
-    ['file', 'geheim'],
-    'a keyring that comes later changes nothing',
+    [later.text, later.state],
+    ['geheim', ['file', true, false]],
+    'one that comes later changes nothing',
   );
 
-  const inKeyring = open(withOne, true).seal('geheim');
-  assert.equal(open(withOne, false).available(), false, 'no second key while the keyring is away');
-  rmSync(join(withOne, 'secret.place'));
-  const old = open(withOne, false);
-  assert.throws(() => old.unseal(inKeyring));
-  assert.equal(old.available(), false, 'nor where only what lies there tells of a keyring');
-  assert.equal(open(withOne, true).unseal(inKeyring), 'geheim');
+  const withOne = profile();
+  const inKeyring = (await open(withOne, key)).secrets.seal('geheim');
+  const locked = ['system', false, true];
+  for (const isOlder of [false, true]) {
+    // Older versions noted nowhere where the key is.
+    if (isOlder) rmSync(join(withOne, 'secret.place'));
+    for (const answer of ['refused', 'missing'] as const)
+      assert.deepEqual((await open(withOne, answer, inKeyring)).state, locked, `${answer}: no second key`);
+  }
+  const headless = headlessSecrets(withOne).seal('ohne Schirm');
+  const back = await open(withOne, key, inKeyring);
+  assert.deepEqual([back.text, back.secrets.unseal(headless)], ['geheim', 'ohne Schirm']);
+  assert.equal(headlessSecrets(withOne).locked, true);
+
+  // The keyring was there, and its owner had never made it: nothing can have been sealed by it.
+  const unmade = profile();
+  writeFileSync(join(unmade, 'secret.place'), 'keyring');
+  assert.deepEqual((await open(unmade, 'missing')).state, ['file', true, false]);
 });
 
 test('the desktop’s keyring keeps the key from one start to the next', { skip }, (t) => {
   if (spawnSync('which', ['dbus-run-session', 'gnome-keyring-daemon']).status !== 0) return t.skip('needs a keyring');
-  const script = `import { keyringSecrets } from ${here('./key-secrets.ts')};
-    const text = process.argv[2];
-    const secrets = keyringSecrets();
-    console.log(text ? secrets.unseal(Buffer.from(text, 'hex')) : Buffer.from(secrets.seal('geheim')).toString('hex'));`;
+  const script = `import { askKeyring } from ${here('./keyring.ts')};
+    const answer = await askKeyring();
+    console.log(typeof answer === 'string' ? answer : Buffer.from(answer).toString('hex'));`;
   writeFileSync(join(folder, 'keyring.mjs'), script);
-  const node = `'${process.execPath}' '${join(folder, 'keyring.mjs')}'`;
-  const session = `printf 'pw' | gnome-keyring-daemon --unlock --components=secrets >/dev/null; '${process.execPath}' '${join(folder, 'keyring.mjs')}' "$(${node})"`;
-  const run = spawnSync('dbus-run-session', ['--', 'sh', '-c', session], {
-    encoding: 'utf8',
-    timeout: 20_000,
-    env: { ...process.env, HOME: folder, XDG_DATA_HOME: folder, XDG_RUNTIME_DIR: folder },
-  });
-  assert.equal(run.stdout.trim().split('\n').at(-1), 'geheim', run.stderr);
+  const ask = `'${process.execPath}' '${join(folder, 'keyring.mjs')}'`;
+  const unlock = "printf 'pw' | gnome-keyring-daemon --unlock --components=secrets >/dev/null";
+  const run = (command: string) =>
+    spawnSync('dbus-run-session', ['--', 'sh', '-c', command], {
+      encoding: 'utf8',
+      timeout: 20_000,
+      env: { ...process.env, DISPLAY: '', HOME: folder, XDG_DATA_HOME: folder, XDG_RUNTIME_DIR: folder },
+    });
+  assert.equal(run(ask).stdout.trim(), 'missing', 'its owner has never made one');
+  const { stdout, stderr } = run(`${unlock}; ${ask}; ${ask}`);
+  const [made, again] = stdout.trim().split('\n').slice(-2);
+  assert.match(made ?? '', /^[0-9a-f]{64}$/, stderr);
+  assert.equal(again, made);
+  assert.equal(run(ask).stdout.trim(), 'refused', 'without a screen, nobody can open it');
 });
 
 test('a click on a notice comes back, and a missing notice service is told', { skip }, async () => {

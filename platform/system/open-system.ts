@@ -1,4 +1,4 @@
-import { desktopSecrets, fileSecrets } from './key-secrets.ts';
+import { desktopSecrets, headlessSecrets } from './desktop-secrets.ts';
 import { linuxSystem } from './linux.ts';
 import type { System } from './system.ts';
 
@@ -16,7 +16,7 @@ export const withDesktop = (system: System, dataDir: string): System =>
 export const withoutDesktop = (system: System, dataDir: string): System => ({
   ...system,
   can: { ...system.can, tray: false },
-  secrets: fileSecrets(dataDir),
+  secrets: headlessSecrets(dataDir),
   notify: async () => undefined,
   tray: () => null,
 });

@@ -48,11 +48,18 @@ export interface Secrets {
    * own storage, and all there is on a desktop without a keyring.
    */
   readonly kept: 'system' | 'headless' | 'file';
-  /** With `again`, a keyring that was locked so far is tried once more, and may ask the user to open it. */
-  available(again?: boolean): boolean;
+  /** Whether texts can be sealed now. It asks nobody. */
+  available(): boolean;
   seal(plain: string): Uint8Array;
   /** Throws for anything that this user's storage did not seal. */
   unseal(sealed: Uint8Array): string;
+  /** What can't be unsealed now may still be sound: a keyring has sealed it, and isn't open. */
+  readonly locked?: boolean;
+  /**
+   * Asks for the key, where a keyring keeps it, and settles with the answer: its owner may have to open it first, and take
+   * their time. They are asked only once, and once more with `again`.
+   */
+  open?(again?: boolean): Promise<void>;
 }
 
 export interface LoginItem {

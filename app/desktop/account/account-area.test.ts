@@ -45,6 +45,7 @@ function open() {
   const account = createAccount({
     dataDir,
     secrets,
+    canSeal: async () => secrets.available(),
     config,
     save,
     log: nothing,
@@ -83,6 +84,7 @@ function open() {
     /** Asks, and is answered. */
     async ask(value: object, answer: Answer, name: 'sign-in' | 'manage-account' = 'sign-in') {
       const asked = call(name, value);
+      await settled();
       reply(answer);
       return asked;
     },
@@ -122,6 +124,7 @@ test('a kept password goes once the server says that it no longer fits, and for 
     ['E-Mail-Adresse oder Passwort stimmt nicht.', false],
   ] as const) {
     const used = call('use-saved-login');
+    await settled();
     reply(UserError.of(refusal, { status: 403 }));
     assert.deepEqual([(await used).error, await saved()], [refusal, stays]);
   }

@@ -27,6 +27,8 @@ export interface AccountParts {
   readonly config: AppSettings;
   readonly dataDir: string;
   readonly secrets: Secrets;
+  /** A token can be kept safely. Whoever signs in may have to open their keyring for that. */
+  canSeal(): Promise<boolean>;
   readonly save: SaveSettings;
   readonly ask: AskAccount;
   log(event: string): void;
@@ -68,6 +70,8 @@ export interface AccountArea {
   readonly expired: boolean;
   /** Gives up a sign-in on the account page; with `inAppOnly`, only one that stands in a window of the app. */
   cancelBrowserSignIn(inAppOnly?: boolean): void;
+  /** Ends a sign-in that somebody was leaving when the app ended. Tells whether there was one. */
+  endLeft(): boolean;
   /** To be called before the first window opens. */
   start(): void;
   stop(): void;
@@ -79,13 +83,12 @@ export function createAccount(accountParts: AccountParts, clock: Timers = timers
   const queue = createSignOutQueue({ ...accountParts, file: join(dataDir, 'account-signout-queue.json') });
   const storedSignIn = createStoredSignIn({ ...accountParts, queue });
   const vault = createCredentialVault(join(dataDir, 'saved-login.enc.json'), secrets);
-  const canSeal = () => secrets.available(true);
   const browser = browserAccount(
     {
       config,
       request: ask,
       open: accountParts.openAddress,
-      ready: () => !accountParts.isQuitting() && !turn.busy && canSeal(),
+      ready: async () => (await accountParts.canSeal()) && !accountParts.isQuitting() && !turn.busy,
       saveDrafts: accountParts.saveDrafts,
       mayLeave: accountParts.mayLeave,
       accept(signedIn, server) {
@@ -99,7 +102,7 @@ export function createAccount(accountParts: AccountParts, clock: Timers = timers
     clock,
   );
   const cancelBrowserSignIn = () => browser.cancel();
-  const parts = { ...accountParts, queue, storedSignIn, turn, vault, canSeal, cancelBrowserSignIn };
+  const parts = { ...accountParts, queue, storedSignIn, turn, vault, cancelBrowserSignIn };
   const signIn = createSignInRequests(parts, clock);
   const flush = () => void queue.flush().catch(() => {});
   let stopFlushing = () => {};
@@ -141,14 +144,16 @@ export function createAccount(accountParts: AccountParts, clock: Timers = timers
   });
 
   /** The app was killed while somebody signed out. They wanted to leave, and the server may know of it already. */
-  function wasLeaving(): boolean {
+  function endLeft(): boolean {
     const { accountServer: server, accountToken: token } = config;
     try {
-      return token !== '' && queue.has({ server, token });
+      if (!token || !queue.has({ server, token })) return false;
     } catch {
       // A list that can't be read, as on a full disk, is no reason to sign somebody out.
       return false;
     }
+    storedSignIn.end();
+    return true;
   }
 
   return {
@@ -167,11 +172,9 @@ export function createAccount(accountParts: AccountParts, clock: Timers = timers
       return storedSignIn.expired;
     },
     cancelBrowserSignIn: browser.cancel,
+    endLeft,
     start() {
-      if (wasLeaving()) {
-        storedSignIn.end();
-        accountParts.switchProfile();
-      }
+      if (endLeft()) accountParts.switchProfile();
       flush();
       stopFlushing = clock.every(FLUSH, flush);
     },

@@ -35,7 +35,7 @@ export interface BrowserAccountParts {
   /** Opens the address in the user's browser. */
   open(address: string): Promise<void>;
   /** A sign-in could be stored now. */
-  ready(): boolean;
+  ready(): Promise<boolean>;
   /** Saves what was typed while it still belongs to whoever is signed in. */
   saveDrafts(): Promise<void>;
   mayLeave(): Promise<boolean>;
@@ -134,7 +134,7 @@ export function browserAccount(parts: BrowserAccountParts, clock: Timers = timer
       if (!('token' in answer)) return running === attempt ? lookIn(POLL_INTERVAL) : undefined;
       if (!(await parts.mayLeave())) attempt.end(CANCELLED);
       await parts.saveDrafts();
-      if (isCurrent(attempt) && parts.ready()) {
+      if ((await parts.ready()) && isCurrent(attempt)) {
         parts.accept(answer, attempt.server);
         return attempt.end({ ok: true, user: answer.user });
       }
@@ -158,8 +158,8 @@ export function browserAccount(parts: BrowserAccountParts, clock: Timers = timer
       if (!appOnly || running?.inApp) running?.end(CANCELLED);
     },
     async begin(mode, inApp) {
+      if (!(await parts.ready())) throw new UserError(UNSAFE);
       running?.end(CANCELLED);
-      if (!parts.ready()) throw new UserError(UNSAFE);
       const page = new URL(accountBrowserUrl(config.serverUrl, mode));
       const attempt = start(inApp !== undefined);
       const pageOpening = open(attempt, page, inApp).then(

@@ -60,7 +60,7 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
     const session = captureAccount(config);
     if (!session) throw new UserError('Bitte anmelden.');
     const givesToken = GIVES_TOKEN.includes(action);
-    if (givesToken && !parts.canSeal()) {
+    if (givesToken && !(await parts.canSeal())) {
       throw new UserError('Windows kann die Anmeldung momentan nicht sicher speichern.');
     }
     const { ended } = turn;

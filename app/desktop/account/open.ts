@@ -22,6 +22,7 @@ export interface Account {
   /** A sign-in or sign-out is under way: the server must not change meanwhile. */
   busy(): boolean;
   readonly cancelBrowserSignIn: AccountArea['cancelBrowserSignIn'];
+  readonly endLeft: AccountArea['endLeft'];
   /** To be called before the first window opens. */
   start(): void;
 }
@@ -56,6 +57,7 @@ export function openAccount(app: App): Account {
       tell: (problem) => app.chat.setError(problem),
       dataDir: app.dataDir,
       secrets: app.system.secrets,
+      canSeal: () => app.unlock.byHand(),
       save: app.save,
       ask,
       log: app.log,
@@ -82,6 +84,7 @@ export function openAccount(app: App): Account {
     },
     busy: () => account.busy,
     cancelBrowserSignIn: account.cancelBrowserSignIn,
+    endLeft: account.endLeft,
     start: account.start,
   };
 }

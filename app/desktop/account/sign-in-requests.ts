@@ -22,7 +22,7 @@ export interface SignInParts {
   readonly storedSignIn: StoredSignIn;
   readonly turn: OneAtATime;
   /** A token can be kept safely. */
-  canSeal(): boolean;
+  canSeal(): Promise<boolean>;
   cancelBrowserSignIn(): void;
   isQuitting(): boolean;
   saveDrafts(): Promise<void>;
@@ -119,7 +119,7 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
 
   async function enter(rawRequest: unknown): Promise<SignInAnswer<SignInAction>> {
     const signInFields = checkFields(rawRequest);
-    if (!parts.canSeal()) {
+    if (!(await parts.canSeal())) {
       throw new UserError('Windows kann die Anmeldung momentan nicht sicher speichern.');
     }
     const authenticatorStep = signInFields.action === 'authenticator-login' ? answeredStep(signInFields) : undefined;

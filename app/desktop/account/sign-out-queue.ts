@@ -8,7 +8,7 @@ import { isToken } from '../../shared/account/account-limits.ts';
 import { recordIn } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AccountSession, sameAccount } from '../settings/account-session.ts';
-import { sealValue, unsealValue } from '../settings/encrypted-value.ts';
+import { isSealed, sealValue, unsealValue } from '../settings/encrypted-value.ts';
 import { type AskAccount, accountEndpoint } from './account-endpoint.ts';
 
 const MOST = 1000;
@@ -42,6 +42,10 @@ export function createSignOutQueue(parts: {
     return typeof server === 'string' && isToken(token) ? { server, token } : undefined;
   };
 
+  /** What a locked keyring has sealed: the servers hear of it once that is open. */
+  const lockedItems = (items: readonly unknown[] = []) =>
+    secrets.locked ? items.filter((item) => isSealed(item) && !rowOf(item)) : [];
+
   function rows(): readonly AccountSession[] {
     // Without the system's storage nothing can be read, but nothing is damaged either.
     if (!secrets.available()) {
@@ -49,18 +53,17 @@ export function createSignOutQueue(parts: {
     }
     const items = itemsIn(file);
     const readable = items?.map(rowOf).filter((row) => row !== undefined) ?? [];
-    if (items && readable.length === items.length) return readable;
+    if (items && readable.length + lockedItems(items).length === items.length) return readable;
     // The file is damaged, or sealed by a keyring that is gone. That must keep nobody from signing out.
     renamePatiently(file, `${file}.unreadable-${randomUUID()}`);
     parts.log('sign-out-queue-unreadable');
     if (readable.length > 0) store(readable);
     return readable;
   }
-  const store = (kept: readonly AccountSession[]) =>
-    writeFileSafely(
-      file,
-      JSON.stringify({ schema: 1, items: kept.map((row) => sealValue(secrets, JSON.stringify(row))) }, null, 2),
-    );
+  function store(kept: readonly AccountSession[]): void {
+    const items = kept.map((row) => sealValue(secrets, JSON.stringify(row)));
+    writeFileSafely(file, JSON.stringify({ schema: 1, items: [...lockedItems(itemsIn(file)), ...items] }, null, 2));
+  }
 
   async function tell(sessions: readonly AccountSession[]): Promise<void> {
     for (const session of sessions) {

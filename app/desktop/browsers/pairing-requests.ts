@@ -30,13 +30,16 @@ export function createPairingRequests(parts: {
     'replace-pairing-token': {
       check: nothing,
       run() {
-        const old = config.pairingToken;
+        const { pairingToken: old, lockedCredentials } = config;
         config.pairingToken = newPairing();
+        // An old one that a keyring has sealed would come back with it.
+        const { pairingToken: _, ...others } = lockedCredentials;
+        config.lockedCredentials = others;
         try {
           parts.save();
         } catch (error) {
           // Browsers fetch the token from the file: an unsaved one would lock them out.
-          config.pairingToken = old;
+          Object.assign(config, { pairingToken: old, lockedCredentials });
           throw error;
         }
         parts.revoke();

@@ -10,7 +10,7 @@ import { cleanName } from '../../shared/clean-text.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { selection } from './browser-selection.ts';
 import { unsealValue } from './encrypted-value.ts';
-import { type LockedCredentials, lockedCredentials } from './locked-credentials.ts';
+import { type LockedCredentials, lockedCredentials, sealedCredentials } from './locked-credentials.ts';
 import type { SettingsProfile } from './profile-fields.ts';
 
 /** Whose settings a profile holds; a guest has no account. */
@@ -109,4 +109,14 @@ export function globalSettings(
     ...(owner && { profileOwner: { server: text(owner.server), account: text(owner.account) } }),
     profiles: isRecord(storedSettings.profiles) ? (storedSettings.profiles as Record<string, SettingsProfile>) : {},
   };
+}
+
+/** The keyring has opened since: the record gets what a start would read now. */
+export function unlockCredentials(config: GlobalSettings, secrets: Secrets, pairing: Secrets): void {
+  const stored = { ...config, ...sealedCredentials(config, secrets, pairing) };
+  const now = globalSettings(stored, secrets, pairing);
+  // Whoever has given themselves a name as a guest has it the next time, too.
+  if (now.account && !config.account) config.guestName = config.name;
+  const { guestKey, serverToken, accountToken, account, name, pairingToken, lockedCredentials } = now;
+  Object.assign(config, { guestKey, serverToken, accountToken, account, name, pairingToken, lockedCredentials });
 }

@@ -1,27 +1,27 @@
-// A keyring may be locked or gone for one start. What it sealed stays in the file as it is, until a new sign-in or key
-// takes its place. Otherwise the next save would empty the credentials for good.
+// A keyring may be locked or gone for one start. What it sealed stays in the file as it is, until the keyring opens or a
+// new sign-in or key takes its place. Otherwise the next save would empty the credentials for good.
 import type { Secrets } from '../../../platform/system/system.ts';
 import type { GlobalSettings } from './app-settings.ts';
-import { isSealed, sealValue } from './encrypted-value.ts';
+import { isSealed, sealValue, unsealValue } from './encrypted-value.ts';
 
-const CREDENTIALS = ['guestKey', 'serverToken', 'accountToken'] as const;
+const CREDENTIALS = ['guestKey', 'serverToken', 'accountToken', 'pairingToken'] as const;
 type Credentials = { [Name in (typeof CREDENTIALS)[number]]?: string };
 
 /** The sealed credentials, with the account that the sign-in belongs to. */
 export type LockedCredentials = Credentials & { account?: GlobalSettings['account'] };
 
 export function lockedCredentials(stored: Readonly<Record<string, unknown>>, secrets: Secrets): LockedCredentials {
-  const sealed = CREDENTIALS.filter((name) => isSealed(stored[name]));
-  // Asked before anything is read: a keyring that is unlocked only now opens all of them.
-  if (sealed.length === 0 || secrets.available()) return {};
-  const away: LockedCredentials = Object.fromEntries(sealed.map((name) => [name, stored[name]]));
+  const unread = CREDENTIALS.filter((name) => isSealed(stored[name]) && !unsealValue(secrets, stored[name]));
+  // Asked only now: by what it can't read, the storage knows that there was a keyring.
+  if (unread.length === 0 || !secrets.locked) return {};
+  const away: LockedCredentials = Object.fromEntries(unread.map((name) => [name, stored[name]]));
   if (away.accountToken) away.account = stored.account as GlobalSettings['account'];
   return away;
 }
 
-/** The credentials as they go into the file. */
-export function sealedCredentials(config: GlobalSettings, secrets: Secrets) {
-  const { lockedCredentials: away, guestKey, serverToken, accountToken } = config;
+/** The credentials as they go into the file. `pairing` seals the pairing token, which another program reads, too. */
+export function sealedCredentials(config: GlobalSettings, secrets: Secrets, pairing: Secrets) {
+  const { lockedCredentials: away, guestKey, serverToken, accountToken, pairingToken } = config;
   if (serverToken) delete away.serverToken;
   if (accountToken) {
     delete away.accountToken;
@@ -33,5 +33,6 @@ export function sealedCredentials(config: GlobalSettings, secrets: Secrets) {
     serverToken: away.serverToken ?? sealValue(secrets, serverToken),
     accountToken: away.accountToken ?? sealValue(secrets, accountToken),
     account: away.account ?? config.account,
+    pairingToken: away.pairingToken ?? sealValue(pairing, pairingToken),
   };
 }

@@ -3,15 +3,15 @@ import { fileSecrets } from '../../../platform/system/key-secrets.ts';
 import type { Secrets } from '../../../platform/system/system.ts';
 
 /**
- * Where there is no secret storage, a key in a file that only the user can read takes its place.
- * It is also tried first, so that nobody is asked to unlock a keyring for a browser.
+ * Nobody is asked to open a keyring for a browser: where there could be one, a key in a file that only the user can read
+ * takes its place. Older versions have sealed the token with the keyring all the same.
  */
 export function pairingSecrets(dataDir: string, storage: Secrets): Secrets {
   const ownSecrets = fileSecrets(dataDir);
   return {
     kept: ownSecrets.kept,
     available: () => true,
-    seal: (plain) => (storage.available() ? storage : ownSecrets).seal(plain),
+    seal: (plain) => (storage.available() && !storage.open ? storage : ownSecrets).seal(plain),
     unseal(sealed) {
       try {
         return ownSecrets.unseal(sealed);

@@ -4,7 +4,6 @@ import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { durableWorkspace } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from './app-settings.ts';
-import { sealValue } from './encrypted-value.ts';
 import { sealedCredentials } from './locked-credentials.ts';
 
 /** Changes and saves what a request asks for. If it can't be saved, all stays as it was, and the caller learns why. */
@@ -50,9 +49,8 @@ export function createSave(parts: SaveParts, clock: Timers = timers): SaveSettin
     const { lockedCredentials: _, ...settings } = config;
     const value = {
       ...settings,
-      ...sealedCredentials(config, secrets),
+      ...sealedCredentials(config, secrets, parts.pairing),
       workspace: durableWorkspace(config.workspace),
-      pairingToken: sealValue(parts.pairing, config.pairingToken),
     };
     try {
       parts.write(value);

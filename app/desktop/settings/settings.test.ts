@@ -34,6 +34,7 @@ const secrets: Secrets = {
 const AWAY: Secrets = {
   ...secrets,
   available: () => false,
+  locked: true,
   unseal: () => assert.fail('It is away'),
 };
 

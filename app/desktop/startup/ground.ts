@@ -57,7 +57,7 @@ export interface Ground extends StartInput, Prepared {
   readonly launchInstaller: LaunchInstaller;
 }
 
-export function layGround(startInput: StartInput, prepared: Prepared, environment: Environment): Ground {
+export async function layGround(startInput: StartInput, prepared: Prepared, environment: Environment): Promise<Ground> {
   const { options, system, dataDir, preview } = startInput;
   const { bundles, log, shutdown } = prepared;
   const { program } = environment;
@@ -111,6 +111,10 @@ export function layGround(startInput: StartInput, prepared: Prepared, environmen
   // The browser takes the longest to start: everything else is read meanwhile.
   let firstShell: Promise<Shell> | undefined = openShell(startInput.browser);
   firstShell.catch(() => {});
+
+  // An open keyring answers long before the browser is up, and a locked one not before somebody opens it. Until then
+  // nobody sees anything: so whoever is signed in finds themselves signed in.
+  await Promise.race([system.secrets.open?.(), firstShell.catch(() => {})]);
 
   const connectionFile = program.connection;
   const settings = loadSettings({ dataDir, appData, secrets: system.secrets, preview, connectionFile });

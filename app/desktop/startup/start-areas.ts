@@ -25,6 +25,7 @@ export async function startAreas(app: App): Promise<void> {
     hidden = false;
     app.front.all();
   });
+  void app.unlock();
   // Without the rooms, the first snapshot would lack this device's pages, which would look newly added after it.
   app.chat.rooms.rebuild();
   await appWindows.open(!options.hidden);

@@ -77,7 +77,7 @@ export type Prepared = ReturnType<typeof prepare>;
 export async function start(startInput: StartInput, environment: Environment = realEnvironment): Promise<void> {
   const prepared = prepare(startInput, environment);
   try {
-    const app = createApp(layGround(startInput, prepared, environment));
+    const app = createApp(await layGround(startInput, prepared, environment));
     environment.onSignal(app.quit);
     await startAreas(app);
   } catch (error) {

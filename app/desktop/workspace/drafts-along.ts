@@ -1,12 +1,17 @@
 // A guest writes, and signs in to send it: the words come along.
 import { randomUUID } from 'node:crypto';
 import { isRecord } from '../../shared/is-record.ts';
-import { isNothing, wordsIn } from '../../shared/workspace/words-draft.ts';
+import { allText, isNothing, wordsIn } from '../../shared/workspace/words-draft.ts';
 import type { DraftVault, WrittenDrafts } from './draft-vault.ts';
 
 export interface DraftsAlong {
   /** Somebody else is here now. `guest`: the profile that they had so far, if they weren't signed in. */
   changed(guest: string | undefined, to: string): void;
+  /**
+   * The vault opened late, and windows are about to save what was typed there over drafts that none of them could read.
+   * Gives the way to bring those back.
+   */
+  cover(owner: string): () => void;
 }
 
 /** Parts what stands in the field from words that have left it: those were said by the guest, and stay with them. */
@@ -16,25 +21,30 @@ function splitDraft(value: unknown): { readonly written: unknown; readonly sent:
   return { written: isNothing(wordsIn(written)) ? undefined : written, sent: { text: '', sent } };
 }
 
+/** A text whose own field has another one: it waits among the drafts. */
+const waiting = (text: string) => ({ key: `editor:${randomUUID()}:0`, value: { kind: 'editor', text } });
+
 /**
  * Takes along only what was typed since the last such change, or the app's start: older drafts may be another guest's.
  * By `asGuest`, the window tells once where the words are: the page that they belong to may not be open here.
  */
-export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'write'> & WrittenDrafts): DraftsAlong {
+export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'read' | 'write'> & WrittenDrafts): DraftsAlong {
   vault.takeWritten();
+  /** The keys of drafts that were brought back: nobody has typed them since. */
+  const older = new Set<string>();
   return {
     changed(guest, to) {
       const isNew = vault.takeWritten();
       if (guest === undefined || guest === to) return;
       const own = new Set(vault.list(to).map(({ key }) => key));
       // The newest draft is written last, so that they stay in their order.
-      const typed = vault.list(guest).filter(({ key }) => isNew(guest, key));
+      const typed = vault.list(guest).filter(({ key }) => isNew(guest, key) && !older.has(key));
       for (const { key, value } of typed.reverse()) {
         const { written, sent } = splitDraft(value);
         if (written === undefined) continue;
-        // What the account has begun there itself stays. The other text waits among the drafts.
+        // What the account has begun there itself stays.
         const draft = own.has(key)
-          ? { key: `editor:${randomUUID()}:0`, value: { kind: 'editor', text: wordsIn(written).text } }
+          ? waiting(wordsIn(written).text)
           : { key, value: isRecord(written) ? { ...written, asGuest: true } : written };
         try {
           // They come along even if the account is full of drafts: left behind, nobody would find them.
@@ -44,6 +54,18 @@ export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'write'> & Wr
           // If the disk doesn't take the draft, it is still the guest's.
         }
       }
+    },
+    cover(owner) {
+      const before = vault.list(owner);
+      return () => {
+        for (const { key, value } of before) {
+          const text = allText(wordsIn(value));
+          if (!text || allText(wordsIn(vault.read(owner, key)?.value)) === text) continue;
+          const draft = waiting(text);
+          older.add(draft.key);
+          vault.write(owner, draft, Number.POSITIVE_INFINITY);
+        }
+      };
     },
   };
 }

@@ -57,7 +57,8 @@ export function openSignIn({ mode, saved: savedAtOpening, expired, email, forPos
       quickest: () => (saved?.email ? savedButton(saved.email) : nothing),
       async ask(action, fields) {
         const remember = element.querySelector<HTMLInputElement>('#account-remember');
-        const own = action === 'login' ? { rememberPassword: remember?.checked === true } : {};
+        // Without the choice, as while a keyring is locked, a password that is kept stays.
+        const own = action === 'login' && remember ? { rememberPassword: remember.checked } : {};
         const answer = await askSignIn(action, { ...fields, ...own });
         // Anyone who closes the dialogue meanwhile is signed in all the same.
         if ('credentialSaved' in answer) welcome(answer.credentialSaved);

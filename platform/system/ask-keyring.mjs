@@ -1,0 +1,23 @@
+// Asks the desktop's keyring for the key to our secrets, or gives it one to keep. The answer comes only when somebody has
+// opened the keyring, and no process can end while one of its threads waits for that: so this one is there for nothing
+// else, and ends together with the app. Node reads JavaScript sooner than TypeScript, and the start waits for this.
+import { randomBytes } from 'node:crypto';
+
+/** Exit codes. With any other, nobody knows whether there is a key. */
+const REFUSED = 3;
+const NO_KEYRING = 4;
+
+process.stdin.resume().once('end', () => process.kill(process.pid, 'SIGKILL'));
+try {
+  const { AsyncEntry } = await import('@napi-rs/keyring');
+  // Without the option, the package would fall back on the kernel's memory, which is lost at every restart.
+  const entry = new AsyncEntry('Tivora', 'settings', { linux: { store: 'secret-service' } });
+  let key = await entry.getPassword();
+  if (Buffer.from(key ?? '', 'base64').length !== 32) {
+    key = randomBytes(32).toString('base64');
+    await entry.setPassword(key);
+  }
+  process.stdout.write(key, () => process.exit(0));
+} catch (error) {
+  process.exit(/dismissed|locked/.test(String(error)) ? REFUSED : NO_KEYRING);
+}

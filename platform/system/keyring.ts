@@ -1,0 +1,27 @@
+// The desktop's keyring, which keeps one key for us. Whoever asks it may wait until its owner comes back from lunch.
+import { spawn } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
+import { KEY_LENGTH } from './sealed-box.ts';
+
+/** The key, or why there is none: its owner hasn't opened the keyring, or there is none that takes a key. */
+export type KeyringAnswer = Uint8Array | 'refused' | 'missing';
+export type AskKeyring = () => Promise<KeyringAnswer>;
+
+/** The exit code of the process that asks. After any other failure there may well be a key. */
+const MISSING = 4;
+
+export const askKeyring: AskKeyring = () =>
+  new Promise((done) => {
+    const program = fileURLToPath(new URL('./ask-keyring.mjs', import.meta.url));
+    // Its input ends with this process, and so does the question.
+    const child = spawn(process.execPath, [program], { stdio: ['pipe', 'pipe', 'ignore'] });
+    let text = '';
+    child.stdout.on('data', (part) => {
+      text += part;
+    });
+    child.once('error', () => done('refused'));
+    child.once('close', (code) => {
+      const key = Buffer.from(text, 'base64');
+      done(key.length === KEY_LENGTH ? key : code === MISSING ? 'missing' : 'refused');
+    });
+  });
