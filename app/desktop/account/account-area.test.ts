@@ -145,6 +145,7 @@ test('somebody who has typed something in a website may stay with it, and signs 
 test('no sign-in stays open that nobody here can end', async () => {
   const late = open();
   const coming = late.call('sign-in', login);
+  await settled();
   late.config.serverUrl = 'https://other.example/';
   late.reply(signedIn('a'));
   assert.match((await coming).error ?? '', /Server wurde inzwischen gewechselt/);
@@ -153,6 +154,7 @@ test('no sign-in stays open that nobody here can end', async () => {
   const cancelled = open();
   await cancelled.ask(login, challenge);
   const completing = cancelled.call('sign-in', code);
+  await settled();
   await cancelled.call('sign-in', { action: 'authenticator-cancel', challenge: token('c') });
   cancelled.reply(signedIn('a'));
   assert.equal((await completing).error, 'Die Anmeldung wurde abgebrochen.');

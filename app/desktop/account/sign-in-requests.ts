@@ -119,6 +119,8 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
 
   async function enter(rawRequest: unknown): Promise<SignInAnswer<SignInAction>> {
     const signInFields = checkFields(rawRequest);
+    // What was typed is for this server, however long its writer takes for their keyring.
+    const server = config.serverUrl;
     if (!(await parts.canSeal())) {
       throw new UserError('Windows kann die Anmeldung momentan nicht sicher speichern.');
     }
@@ -126,7 +128,6 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
     parts.cancelBrowserSignIn();
     if (!authenticatorStep) dropStep();
     const choice = authenticatorStep ? authenticatorStep.choice : choiceIn(signInFields);
-    const server = config.serverUrl;
 
     const reply = await parts.ask(server, signInFields.action as SignInAction, signInFields);
     const signedIn = 'token' in reply ? reply : undefined;
