@@ -14,6 +14,7 @@ import type { Box } from '../platform/shell/box.ts';
 import { createRecordingShell, type RecordedWindow, type RecordingShell } from '../platform/shell/recording.ts';
 import type { ShellOptions } from '../platform/shell/shell.ts';
 import { openSystem, withoutDesktop } from '../platform/system/open-system.ts';
+import type { Secrets } from '../platform/system/system.ts';
 import { type Timers, timers } from '../platform/time/timers.ts';
 import { type ProductServer, startProductServer } from '../product-server/server.ts';
 import { temporary } from './temporary.ts';
@@ -54,6 +55,8 @@ export interface MemoryOptions {
   /** A profile that is there already, such as that of an app that has ended. */
   readonly dataDir?: string;
   readonly name?: string;
+  /** The secret storage of a start with a desktop. */
+  readonly secrets?: Secrets;
   readonly args?: readonly string[];
   /** Another installation's pages. */
   readonly pages?: string;
@@ -96,6 +99,7 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
     // An app in a test is no part of anybody's desktop.
     system: {
       ...withoutDesktop(realSystem, dataDir),
+      ...(options.secrets && { secrets: options.secrets }),
       folders: () => ({ ...realSystem.folders(), downloads: dataDir }),
       async loginItem() {},
       async handleLinks() {},

@@ -1,0 +1,128 @@
+import assert from 'node:assert/strict';
+import { randomBytes } from 'node:crypto';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { type TestContext, test } from 'node:test';
+import { desktopSecrets } from '../../../platform/system/desktop-secrets.ts';
+import { keyringSecrets } from '../../../platform/system/key-secrets.ts';
+import type { KeyringAnswer } from '../../../platform/system/keyring.ts';
+import type { ProductServer } from '../../../product-server/server.ts';
+import { layAccount } from '../../../tests/accounts.ts';
+import { type MemoryApp, openApp, openServer, through } from '../../../tests/memory-app.ts';
+import { temporary } from '../../../tests/temporary.ts';
+import { until } from '../../../tests/waiting.ts';
+import { recordIn } from '../../shared/is-record.ts';
+import { sealValue, unsealValue } from '../settings/encrypted-value.ts';
+
+const KEY = randomBytes(32);
+
+/** Starts the app on a desktop whose keyring gives these answers, one for each question. */
+async function onDesktop(t: TestContext, server: ProductServer, dataDir: string, ...answers: unknown[]) {
+  const ask = async () => (await (answers.shift() ?? assert.fail('asked once too often'))) as KeyringAnswer;
+  const secrets = desktopSecrets(dataDir, keyringSecrets(ask));
+  return { app: await openApp(t, { server, dataDir, secrets }), secrets };
+}
+
+/** Lets the page save what is typed there whenever the app wants to have it. */
+function typeIn(app: MemoryApp, profile: string, key: string, text: string): void {
+  const { window } = app;
+  const send = window.send.bind(window);
+  window.send = (channel, payload) => {
+    send(channel, payload);
+    if (channel !== 'save-drafts') return;
+    void app.call('save-draft', { profile, key, value: { text } });
+    void app.call('drafts-saved', payload as number);
+  };
+}
+
+async function draftsOf(app: MemoryApp): Promise<unknown[]> {
+  const { items } = (await app.call('drafts')) as { items: readonly { readonly value: { readonly text: string } }[] };
+  return items.map(({ value }) => value.text).sort();
+}
+
+test('the window doesn’t wait for a locked keyring, and once that opens, everybody is back with every word', async (t) => {
+  const server = await openServer(t);
+  const mira = await layAccount(server, 'Mira');
+  const dataDir = temporary();
+  const file = join(dataDir, 'settings.json');
+  const stored = () => recordIn(readFileSync(file, 'utf8')) ?? {};
+
+  let { app, secrets } = await onDesktop(t, server, dataDir, KEY);
+  const guest = await app.state();
+  await app.call('save-draft', { profile: guest.profileKey, key: 'global', value: { text: 'Von gestern' } });
+  const login = { action: 'login', email: mira.email, password: mira.password, rememberPassword: true } as const;
+  await through(app, () => app.call('sign-in', login));
+  const { profileKey: hers } = await app.state();
+  await app.call('save-draft', { profile: hers, key: 'chat:a', value: { text: 'Von Mira' } });
+  const { code } = await app.call('pairing-code');
+  await app.quit();
+  // Older versions had the keyring seal the pairing, too.
+  const pairingToken = sealValue(secrets, code.replaceAll(/\W/g, '').toLowerCase());
+  writeFileSync(file, JSON.stringify({ ...stored(), pairingToken }));
+
+  const answer = Promise.withResolvers<KeyringAnswer>();
+  ({ app, secrets } = await onDesktop(t, server, dataDir, answer.promise));
+  const locked = await app.state();
+  assert.deepEqual([locked.account, locked.paused, await draftsOf(app)], [null, true, []]);
+  const typed = { profile: locked.profileKey, key: 'global', value: { text: 'Von heute' } };
+  assert.equal((await app.call('save-draft', typed)).ok, false, 'nobody is told that it is safe');
+  typeIn(app, locked.profileKey, 'global', 'Von heute');
+  await through(app, async () => answer.resolve(KEY));
+  const back = await app.state();
+  assert.deepEqual([back.account?.username, back.profileKey, back.paused], ['Mira', hers, false]);
+  assert.deepEqual(await draftsOf(app), ['Von Mira', 'Von gestern', 'Von heute'].sort());
+  assert.equal((await app.call('pairing-code')).code, code);
+  assert.equal((await app.call('saved-login')).email, mira.email);
+});
+
+test('a guest stays the same one, and goes on writing while the keyring opens', async (t) => {
+  const server = await openServer(t);
+  const dataDir = temporary();
+  const guestKey = () => unsealValue(secrets, recordIn(readFileSync(join(dataDir, 'settings.json'), 'utf8'))?.guestKey);
+
+  let { app, secrets } = await onDesktop(t, server, dataDir, KEY);
+  const { profileKey: profile } = await app.state();
+  await app.call('save-draft', { profile, key: 'global', value: { text: 'Von gestern' } });
+  await app.quit();
+  const before = guestKey();
+
+  const answer = Promise.withResolvers<KeyringAnswer>();
+  ({ app, secrets } = await onDesktop(t, server, dataDir, answer.promise));
+  typeIn(app, profile, 'global', 'Von heute');
+  answer.resolve(KEY);
+  await until(async () => (await draftsOf(app)).length === 2);
+  assert.deepEqual(await draftsOf(app), ['Von gestern', 'Von heute']);
+  assert.equal(app.window.loaded.length, 1, 'what stands in dialogues stays there');
+  await app.quit();
+  assert.match(before, /^[0-9a-f]{64}$/);
+  assert.equal(guestKey(), before);
+});
+
+test('whoever has refused to open their keyring, or starts without a desktop, is still signed in the next time', async (t) => {
+  const server = await openServer(t);
+  const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
+  const dataDir = temporary();
+  const start = async (...answers: KeyringAnswer[]) => (await onDesktop(t, server, dataDir, ...answers)).app;
+  const signIn = (app: MemoryApp, { email, password }: typeof mira) =>
+    app.call('sign-in', { action: 'login', email, password });
+  const nameIn = async (app: MemoryApp) => (await app.state()).account?.username;
+
+  let app = await start(KEY);
+  await through(app, () => signIn(app, mira));
+  await app.quit();
+  for (const away of [() => start('refused'), () => start('missing'), () => openApp(t, { server, dataDir })]) {
+    app = await away();
+    assert.equal(await nameIn(app), undefined);
+    await app.quit();
+  }
+  app = await start(KEY);
+  assert.equal(await nameIn(app), 'Mira');
+  await app.quit();
+
+  // Somebody else wants to sign in, and is asked once more.
+  app = await start('refused', 'refused', KEY);
+  assert.match(((await signIn(app, jonas)) as { error?: string }).error ?? '', /nicht sicher speichern/);
+  assert.equal((await signIn(app, jonas)).ok, true);
+  // Between two pages, the window may ask for nothing.
+  await until(async () => (await nameIn(app).catch(() => '')) === 'Jonas');
+});
