@@ -98,7 +98,7 @@ else if (profile.kind === 'repair') {
   const finalOptions = asItWas(options, dataDir);
   const browser = launchEarly(dataDir, finalOptions);
   // The answer is there by the time that the settings are read, unless somebody has to open their keyring first.
-  void system.secrets.open?.();
+  void system.secrets.look?.();
   const { start } = await import('./startup/start.ts');
   await start({ options: finalOptions, system, systemLanguage, dataDir, preview, showBox, browser, onSecondStart });
 }

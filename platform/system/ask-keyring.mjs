@@ -12,6 +12,8 @@ try {
   const { AsyncEntry } = await import('@napi-rs/keyring');
   // Without the option, the package would fall back on the kernel's memory, which is lost at every restart.
   const entry = new AsyncEntry('Tivora', 'settings', { linux: { store: 'secret-service' } });
+  // From here on, an open keyring needs but a moment.
+  process.stdout.write('\n');
   let key = await entry.getPassword();
   if (Buffer.from(key ?? '', 'base64').length !== 32) {
     key = randomBytes(32).toString('base64');

@@ -41,6 +41,7 @@ export function desktopSecrets(dataDir: string, keyring: KeyringSecrets = keyrin
       return storage().locked === true;
     },
     available: () => storage().available(),
+    look: async () => (place === 'file' ? undefined : keyring.look()),
     open: async (again) => (place === 'file' ? undefined : keyring.open(again)),
     seal: (plain) => storage().seal(plain),
     unseal(sealed) {

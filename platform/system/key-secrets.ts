@@ -58,12 +58,18 @@ export function keyringSecrets(ask: AskKeyring = askKeyring): KeyringSecrets {
   let missing = false;
   let isAsking = false;
   let question: Promise<void> | undefined;
+  const { promise: known, resolve: isKnown } = Promise.withResolvers<void>();
   async function askOnce(): Promise<void> {
     isAsking = true;
-    const answer = await ask();
+    const answer = await ask(isKnown);
     isAsking = false;
     missing = answer === 'missing';
     if (typeof answer !== 'string') key = answer;
+    isKnown();
+  }
+  function open(again = false): Promise<void> {
+    if (!question || (again && !isAsking && !key)) question = askOnce();
+    return question;
   }
   return {
     kept: 'system',
@@ -74,9 +80,10 @@ export function keyringSecrets(ask: AskKeyring = askKeyring): KeyringSecrets {
       return missing;
     },
     available: () => key !== undefined,
-    open(again) {
-      if (!question || (again && !isAsking && !key)) question = askOnce();
-      return question;
+    open,
+    look() {
+      void open();
+      return known;
     },
     seal: (plain) => seal(need(key), plain),
     unseal: (sealed) => unseal(need(key), sealed),

@@ -165,7 +165,7 @@ test('a profile keeps its secrets where it began: in the keyring, or without one
 test('the desktop’s keyring keeps the key from one start to the next', { skip }, (t) => {
   if (spawnSync('which', ['dbus-run-session', 'gnome-keyring-daemon']).status !== 0) return t.skip('needs a keyring');
   const script = `import { askKeyring } from ${here('./keyring.ts')};
-    const answer = await askKeyring();
+    const answer = await askKeyring(() => {});
     console.log(typeof answer === 'string' ? answer : Buffer.from(answer).toString('hex'));`;
   writeFileSync(join(folder, 'keyring.mjs'), script);
   const ask = `'${process.execPath}' '${join(folder, 'keyring.mjs')}'`;

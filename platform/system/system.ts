@@ -55,9 +55,11 @@ export interface Secrets {
   unseal(sealed: Uint8Array): string;
   /** What can't be unsealed now may still be sound: a keyring has sealed it, and isn't open. */
   readonly locked?: boolean;
+  /** Asks for the key, where a keyring keeps it, and settles once it is there, or somebody has to open the keyring first. */
+  look?(): Promise<void>;
   /**
-   * Asks for the key, where a keyring keeps it, and settles with the answer: its owner may have to open it first, and take
-   * their time. They are asked only once, and once more with `again`.
+   * Settles with the answer to that question, however long its owner takes. They are asked only once, and once more with
+   * `again`.
    */
   open?(again?: boolean): Promise<void>;
 }

@@ -112,9 +112,8 @@ export async function layGround(startInput: StartInput, prepared: Prepared, envi
   let firstShell: Promise<Shell> | undefined = openShell(startInput.browser);
   firstShell.catch(() => {});
 
-  // An open keyring answers long before the browser is up, and a locked one not before somebody opens it. Until then
-  // nobody sees anything: so whoever is signed in finds themselves signed in.
-  await Promise.race([system.secrets.open?.(), firstShell.catch(() => {})]);
+  // The settings hold sealed credentials. With an open keyring, whoever is signed in finds themselves signed in.
+  await system.secrets.look?.();
 
   const connectionFile = program.connection;
   const settings = loadSettings({ dataDir, appData, secrets: system.secrets, preview, connectionFile });

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { desktopSecrets } from '../../../platform/system/desktop-secrets.ts';
 import { keyringSecrets } from '../../../platform/system/key-secrets.ts';
-import type { KeyringAnswer } from '../../../platform/system/keyring.ts';
+import type { AskKeyring, KeyringAnswer } from '../../../platform/system/keyring.ts';
 import type { ProductServer } from '../../../product-server/server.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { type MemoryApp, openApp, openServer, through } from '../../../tests/memory-app.ts';
@@ -18,7 +18,11 @@ const KEY = randomBytes(32);
 
 /** Starts the app on a desktop whose keyring gives these answers, one for each question. */
 async function onDesktop(t: TestContext, server: ProductServer, dataDir: string, ...answers: unknown[]) {
-  const ask = async () => (await (answers.shift() ?? assert.fail('asked once too often'))) as KeyringAnswer;
+  const ask: AskKeyring = async (isLocked) => {
+    const answer = answers.shift() ?? assert.fail('asked once too often');
+    if (answer instanceof Promise) isLocked();
+    return (await answer) as KeyringAnswer;
+  };
   const secrets = desktopSecrets(dataDir, keyringSecrets(ask));
   return { app: await openApp(t, { server, dataDir, secrets }), secrets };
 }
