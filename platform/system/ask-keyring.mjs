@@ -21,5 +21,5 @@ try {
   }
   process.stdout.write(key, () => process.exit(0));
 } catch (error) {
-  process.exit(/dismissed|locked/.test(String(error)) ? REFUSED : NO_KEYRING);
+  process.exit(/Secret Service: (?:object locked|unlock prompt)/.test(String(error)) ? REFUSED : NO_KEYRING);
 }

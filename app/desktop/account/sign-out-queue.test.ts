@@ -73,4 +73,10 @@ test('while the secret storage is away, nothing is taken for damaged', () => {
   const away = open(dataDir, locked);
   assert.throws(() => away.queue.add(session(2)), /momentan nicht verfügbar/);
   assert.equal(readFileSync(file, 'utf8'), before);
+
+  // A start without a desktop has a key of its own, and leaves alone what the keyring has sealed.
+  const headless = open(dataDir, { ...fileSecrets(temporary()), locked: true });
+  headless.queue.add(session(2));
+  assert.deepEqual([headless.queue.has(session(2)), headless.logged], [true, []]);
+  assert.equal(JSON.parse(readFileSync(file, 'utf8')).items[0], JSON.parse(before).items[0]);
 });

@@ -24,10 +24,13 @@ export function openUnlock(app: App): Unlock {
   async function unlock(again = false): Promise<void> {
     await secrets.open?.(again);
     if (!wasLocked || secrets.locked) return;
-    returning ??= comeBack(app).then((isBack) => {
-      wasLocked = !isBack;
-      returning = undefined;
-    });
+    returning ??= comeBack(app)
+      .then((isBack) => {
+        wasLocked = !isBack;
+      })
+      .finally(() => {
+        returning = undefined;
+      });
     await returning;
   }
   return Object.assign(() => unlock(), {
@@ -43,21 +46,28 @@ export function openUnlock(app: App): Unlock {
  * comes along. False if that can't be, because somebody would lose it: then they come back with the next start.
  */
 async function comeBack(app: App): Promise<boolean> {
-  const { account, config, draftsAlong, profiles, readiness, saveDrafts, settings, system } = app;
-  if (readiness.ready) {
-    const bringBack = draftsAlong.cover(profiles.key());
+  const { account, config, saveDrafts, settings, system } = app;
+  let writeOn: (() => void) | undefined;
+  // Before that, nobody can have written anything.
+  if (app.readiness.ready) {
+    const bringBack = app.draftsAlong.protect(app.profiles.key());
     await saveDrafts();
     bringBack();
-    const isSomebody = config.lockedCredentials.accountToken !== undefined;
-    if (isSomebody && !((await app.website.mayClose()) && (await saveDrafts.beforeRestart()))) return false;
+    if (config.lockedCredentials.accountToken) {
+      // All pages go with the guest.
+      if (await app.website.mayClose()) writeOn = await saveDrafts.beforeRestart();
+      if (!writeOn) return false;
+    }
   }
   if (app.isQuitting()) return false;
+  const { guestKey } = config;
   unlockCredentials(config, system.secrets, settings.pairing);
   account.endLeft();
   if (isSignedIn(config)) switchProfile(app);
   else {
     app.save.quietly();
-    app.chat.reconnect();
+    if (config.guestKey !== guestKey) app.chat.reconnect();
+    writeOn?.();
   }
   return true;
 }

@@ -11,7 +11,7 @@ export interface DraftsAlong {
    * The vault opened late, and windows are about to save what was typed there over drafts that none of them could read.
    * Gives the way to bring those back.
    */
-  cover(owner: string): () => void;
+  protect(owner: string): () => void;
 }
 
 /** Parts what stands in the field from words that have left it: those were said by the guest, and stay with them. */
@@ -55,7 +55,7 @@ export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'read' | 'wri
         }
       }
     },
-    cover(owner) {
+    protect(owner) {
       const before = vault.list(owner);
       return () => {
         for (const { key, value } of before) {
@@ -63,7 +63,11 @@ export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'read' | 'wri
           if (!text || allText(wordsIn(vault.read(owner, key)?.value)) === text) continue;
           const draft = waiting(text);
           older.add(draft.key);
-          vault.write(owner, draft, Number.POSITIVE_INFINITY);
+          try {
+            vault.write(owner, draft, Number.POSITIVE_INFINITY);
+          } catch {
+            // A disk that doesn't take this one has hardly taken what would have covered it.
+          }
         }
       };
     },
