@@ -60,7 +60,7 @@ export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'read' | 'wri
       return () => {
         for (const { key, value } of before) {
           const text = allText(wordsIn(value));
-          if (!text || allText(wordsIn(vault.read(owner, key)?.value)) === text) continue;
+          if (allText(wordsIn(vault.read(owner, key)?.value)).includes(text)) continue;
           const draft = waiting(text);
           older.add(draft.key);
           try {
