@@ -1,4 +1,4 @@
-// The desktop's keyring, which keeps one key for us. Whoever asks it may wait until its owner comes back from lunch.
+// The desktop's keyring, which keeps one key for us. Whoever asks it may wait for as long as its owner is away.
 import { spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { timers } from '../time/timers.ts';
