@@ -1,5 +1,6 @@
 // Folders and what lies in them. Links are seen as links and never followed.
 import fs from 'node:fs';
+import { dirname } from 'node:path';
 
 export interface Entry {
   readonly kind: 'file' | 'folder' | 'other';
@@ -59,4 +60,13 @@ export function freeSpace(path: string): number {
 export function fingerprint(path: string): string | undefined {
   const stats = fs.lstatSync(path, { bigint: true, throwIfNoEntry: false });
   return stats?.isFile() ? [stats.dev, stats.ino, stats.size, stats.mtimeNs].join(':') : undefined;
+}
+
+/** Whose a file is, by their number. One that is missing, or out of sight, is its folder's. */
+export function ownerOf(path: string): number {
+  try {
+    return fs.lstatSync(path).uid;
+  } catch {
+    return ownerOf(dirname(path));
+  }
 }

@@ -1,7 +1,10 @@
 import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
+import { statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { test } from 'node:test';
 import type { Timers } from '../../../platform/time/timers.ts';
+import { temporary } from '../../../tests/temporary.ts';
 import { settled } from '../../../tests/waiting.ts';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -67,16 +70,17 @@ test('a page that never comes up is noticed after 45 seconds, once', () => {
 test('whoever can’t open their own profile since a start with sudo gets it back', {
   skip: process.platform === 'win32',
 }, () => {
-  const cause = Object.assign(new Error(), { code: 'EACCES', syscall: 'open' });
+  const path = join(temporary(), 'settings.json');
+  const cause = Object.assign(new Error(), { code: 'EACCES', syscall: 'open', path });
   const error = new UserError('Einstellungen sind beschädigt.', { cause });
-  const reason = failureReason(
-    error,
-    "/home/b/Mira's files/Tivora",
-    nativeTranslator(() => 'de'),
-  );
+  const t = nativeTranslator(() => 'de');
+  const owner = statSync(dirname(path)).uid;
+  const reason = failureReason(error, "/home/b/Mira's files/Tivora", t, { uid: owner + 1, gid: 7 });
   const command = reason.slice(reason.indexOf('sudo chown'));
   const { stdout } = spawnSync('sh', ['-c', `sudo() { printf '%s|' "$@"; }; ${command}`], { encoding: 'utf8' });
-  assert.equal(stdout, `chown|-R|${process.getuid?.()}:${process.getgid?.()}|/home/b/Mira's files/Tivora|`);
+  assert.equal(stdout, `chown|-R|${owner + 1}:7|/home/b/Mira's files/Tivora|`);
+  const ownButLocked = failureReason(error, '/home/b', t, { uid: owner, gid: 7 });
+  assert.equal(ownButLocked, 'Einstellungen sind beschädigt.', 'nobody else has it');
 });
 
 test('the end runs once and in order, whatever fails or hangs on the way', async () => {
