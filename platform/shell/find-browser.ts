@@ -3,6 +3,7 @@ import { existsSync, readFileSync, statSync } from 'node:fs';
 import { tmpdir, userInfo } from 'node:os';
 import { posix, win32 } from 'node:path';
 import { UserError } from '../../app/shared/user-error.ts';
+import { macPrograms } from '../system/mac-applications.ts';
 
 /** What the browsers' programs are called on the path. Their order stays: each profile belongs to the browser found first. */
 const ON_PATH = [
@@ -82,9 +83,7 @@ function usualPlaces({ platform, environment, home }: Machine): string[] {
   const path = (environment.PATH ?? '').split(':');
   const programs = ON_PATH.flatMap((name) => path.map((folder) => posix.join(folder, name)));
   if (platform !== 'darwin') return programs;
-  const applications = ['/Applications', posix.join(home(), 'Applications')];
-  const inside = (name: string) => `${name}.app/Contents/MacOS/${name}`;
-  return [...programs, ...ON_MAC.flatMap((name) => applications.map((folder) => posix.join(folder, inside(name))))];
+  return [...programs, ...ON_MAC.flatMap((name) => macPrograms(home(), name))];
 }
 
 /** A snap, as Ubuntu has its Chromium: the program itself, or a script that only calls it, also where it is missing. */

@@ -2,20 +2,39 @@
 import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { posix, win32 } from 'node:path';
+import { macPrograms } from './mac-applications.ts';
 import { outsideAddress } from './outside-address.ts';
 
-/** Where each browser's program lies on Windows, and what it may be called elsewhere. */
-const BROWSERS: Readonly<Record<string, { readonly windows: string; readonly names: readonly string[] }>> = {
+interface Names {
+  /** Where its program lies. */
+  readonly windows: string;
+  /** The application, and its program where that is called otherwise. */
+  readonly mac: readonly [string, string?];
+  /** What its program may be called on the path. */
+  readonly names: readonly string[];
+}
+
+const BROWSERS: Readonly<Record<string, Names>> = {
   chrome: {
     windows: 'Google\\Chrome\\Application\\chrome.exe',
+    mac: ['Google Chrome'],
     names: ['google-chrome', 'google-chrome-stable', 'chromium', 'chromium-browser'],
   },
   brave: {
     windows: 'BraveSoftware\\Brave-Browser\\Application\\brave.exe',
+    mac: ['Brave Browser'],
     names: ['brave-browser', 'brave-browser-stable', 'brave'],
   },
-  edge: { windows: 'Microsoft\\Edge\\Application\\msedge.exe', names: ['microsoft-edge', 'microsoft-edge-stable'] },
-  firefox: { windows: 'Mozilla Firefox\\firefox.exe', names: ['firefox', 'firefox-esr'] },
+  edge: {
+    windows: 'Microsoft\\Edge\\Application\\msedge.exe',
+    mac: ['Microsoft Edge'],
+    names: ['microsoft-edge', 'microsoft-edge-stable'],
+  },
+  firefox: {
+    windows: 'Mozilla Firefox\\firefox.exe',
+    mac: ['Firefox', 'firefox'],
+    names: ['firefox', 'firefox-esr'],
+  },
 };
 
 interface Place {
@@ -37,9 +56,11 @@ export function browserExecutable(
     ? [environment.LOCALAPPDATA, environment.ProgramFiles, environment['ProgramFiles(x86)']]
     : (environment.PATH ?? '').split(':');
   const programs = onWindows ? [browser.windows] : browser.names;
+  const applications = platform === 'darwin' ? macPrograms(environment.HOME ?? '/', ...browser.mac) : [];
   return folders
     .filter((folder) => folder && isAbsolute(folder))
     .flatMap((folder) => programs.map((program) => join(String(folder), program)))
+    .concat(applications)
     .find((path) => exists(path));
 }
 

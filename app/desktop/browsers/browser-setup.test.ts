@@ -40,7 +40,7 @@ test('each browser has the page of its own store, once the extension stands ther
 
 test('browsers are found where they are installed', () => {
   const folders = { LOCALAPPDATA: 'Local', ProgramFiles: 'C:\\Program Files', 'ProgramFiles(x86)': 'C:\\x86' };
-  const on = (platform: 'win32' | 'linux', environment: NodeJS.ProcessEnv, ...there: readonly string[]) =>
+  const on = (platform: 'win32' | 'linux' | 'darwin', environment: NodeJS.ProcessEnv, ...there: readonly string[]) =>
     Object.keys(names).map((id) =>
       browserExecutable(id, { platform, environment, exists: (path) => there.includes(path) }),
     );
@@ -54,6 +54,10 @@ test('browsers are found where they are installed', () => {
     undefined,
     '/opt/firefox-esr',
   ]);
+  const chrome = '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome';
+  const firefox = '/Users/mira/Applications/Firefox.app/Contents/MacOS/firefox';
+  const home = { ...path, HOME: '/Users/mira' };
+  assert.deepEqual(on('darwin', home, chrome, firefox), [chrome, undefined, undefined, firefox]);
 });
 
 test('a browser is told one address, and no shell reads it', async () => {
