@@ -1,6 +1,6 @@
 // The lock lies on the profile folder itself: nothing is left behind, and no other user can take it first.
 import { closeSync, lstatSync, mkdirSync, openSync, rmSync } from 'node:fs';
-import { constants, tmpdir, userInfo } from 'node:os';
+import { constants, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import koffi from 'koffi';
 import type { InstanceCalls } from '../first-instance.ts';
@@ -24,7 +24,7 @@ function lock(folder: string): boolean {
 }
 
 function address(name: string): string | undefined {
-  const own = `tivora-${userInfo().uid}`;
+  const own = `tivora-${process.getuid?.()}`;
   const folders = [process.env.XDG_RUNTIME_DIR, join(tmpdir(), own), join('/tmp', own)];
   for (const folder of folders) {
     const path = join(folder ?? '', `${name}.sock`);
@@ -38,7 +38,7 @@ function isPrivate(folder: string): boolean {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     const { uid, mode } = lstatSync(folder);
-    return uid === userInfo().uid && (mode & 0o022) === 0;
+    return uid === process.getuid?.() && (mode & 0o022) === 0;
   } catch {
     return false;
   }
