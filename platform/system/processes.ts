@@ -47,7 +47,8 @@ function imageOf(pid: number): string | undefined {
 /** macOS has no such files, but a program that knows, to the second. */
 export function inspectUnixProcess(pid: number): ProcessIdentity {
   const env = { PATH: process.env.PATH, LC_ALL: 'C', TZ: 'UTC' };
-  const { status, stdout } = spawnSync('ps', ['-o', 'lstart=,comm=', '-p', `${pid}`], { env, encoding: 'utf8' });
+  const words = ['-o', 'lstart=', '-o', 'comm=', '-p', `${pid}`];
+  const { status, stdout } = spawnSync('ps', words, { env, encoding: 'utf8' });
   // "Sat Jan  2 13:29:16 2027 /usr/bin/node"
   const [, started, image] = /^\s*(\w+ +\w+ +\d+ [\d:]+ \d+) +(.+)/.exec(stdout ?? '') ?? [];
   if (started && image) {
