@@ -89,10 +89,10 @@ const QUIET = [
 ];
 
 /**
- * Else the browser asks for the password of the desktop's keyring, and shows no page until somebody answers. The user's own
- * browser does without this flag: the keyring opens the cookies that it keeps.
+ * Else the browser asks for the password of the desktop's keyring, and shows no page until somebody answers. The second one
+ * is for macOS. The user's own browser does without these flags: the keyring opens the cookies that it keeps.
  */
-export const WITHOUT_KEYRING = '--password-store=basic';
+export const WITHOUT_KEYRING = ['--password-store=basic', '--use-mock-keychain'];
 
 const PREFERENCES = {
   browser: { enable_spellchecking: false },
@@ -141,7 +141,7 @@ export function launchBrowser(options: LaunchOptions): Browser {
     '--autoplay-policy=no-user-gesture-required',
     // Only the browser that `npm start` fetches heeds this: it would say in a bar that it is meant for tests.
     '--disable-infobars',
-    WITHOUT_KEYRING,
+    ...WITHOUT_KEYRING,
     ...(headless ? ['--headless=new'] : preferX11()),
     ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
     ...(options.dark ? ['--force-dark-mode'] : []),

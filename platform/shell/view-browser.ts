@@ -91,7 +91,7 @@ export function launchSites(options: SiteBrowserOptions): SiteBrowserProcess {
   const flags = [
     '--no-startup-window',
     '--headless=new',
-    WITHOUT_KEYRING,
+    ...WITHOUT_KEYRING,
     withoutFeatures(PAYING),
     `--disable-blink-features=${WITHOUT}`,
     ...(userAgent === undefined ? [] : [`--user-agent=${userAgent}`]),
