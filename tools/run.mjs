@@ -133,8 +133,9 @@ function whyNot(isInstalled) {
 
 /** Tells whether npm has done it. */
 async function runNpm(folder, ...words) {
+  // Whoever starts this with yarn has that in there.
   const npm = process.env.npm_execpath;
-  const run = npm?.endsWith('.js')
+  const run = npm?.endsWith('npm-cli.js')
     ? begin(process.execPath, [npm, ...words], { cwd: folder })
     : begin(windows ? 'npm.cmd' : 'npm', words, { cwd: folder, shell: windows });
   const [status] = await once(run, 'exit');
