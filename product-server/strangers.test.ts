@@ -35,8 +35,11 @@ after(async () => {
   await once(server, 'exit');
 });
 
-/** The most that the server ever took, in megabytes. */
-const memory = () => Number(/VmHWM:\s+(\d+)/.exec(readFileSync(`/proc/${server.pid}/status`, 'utf8'))?.[1]) / 1000;
+/** The most that the server ever took, in megabytes. Only Linux tells. */
+const memory = () =>
+  process.platform === 'linux'
+    ? Number(/VmHWM:\s+(\d+)/.exec(readFileSync(`/proc/${server.pid}/status`, 'utf8'))?.[1]) / 1000
+    : 0;
 
 let quiet: number;
 for (const attack of attacks) {

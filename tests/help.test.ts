@@ -15,7 +15,7 @@ import { until } from './waiting.ts';
 
 /** Takes the place of the program that opens files here, and notes which file it was. */
 function openerIn(folder: string): () => string {
-  const program = join(folder, 'xdg-open');
+  const program = join(folder, process.platform === 'darwin' ? 'open' : 'xdg-open');
   const seen = join(folder, 'opened');
   writeFileSync(program, `#!/bin/sh\nprintf %s "$1" > '${seen}'\n`);
   chmodSync(program, 0o755);

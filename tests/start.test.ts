@@ -1,6 +1,5 @@
 // Starts, second starts, and starts after the worst: a browser that dies, an app that dies, a new interface.
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
 import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -9,17 +8,9 @@ import { feedKey, interfaceFeed, trustFeeds } from '../tools/feed.ts';
 import { connect, runApp, startApp } from './app.ts';
 import { pages } from './built-pages.ts';
 import { openApp } from './memory-app.ts';
+import { processesOf } from './processes.ts';
 import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
-
-/** The processes whose command line names the profile. */
-function processesOf(dataDir: string): { id: number; command: string }[] {
-  const list = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' });
-  return list
-    .split('\n')
-    .filter((line) => line.includes(dataDir))
-    .map((line) => ({ id: Number.parseInt(line, 10), command: line }));
-}
 
 test('one app for each profile; a browser that dies comes back, and an app that dies leaves none behind', async (t) => {
   const dataDir = temporary();

@@ -10,6 +10,7 @@ import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { isRecord } from '../../app/shared/is-record.ts';
+import { processesOf } from '../../tests/processes.ts';
 import { until } from '../../tests/waiting.ts';
 import { createShell } from './chromium.ts';
 import { browserFor } from './find-browser.ts';
@@ -266,10 +267,11 @@ test('no browser outlives an app that was killed', async () => {
     console.log('up');`;
   const app = spawn(process.execPath, ['--input-type=module', '--eval', script]);
   await new Promise((resolve) => app.stdout.once('data', resolve));
-  const program = `/proc/${browserOf(folder)}/exe`;
-  assert.equal(existsSync(program), true);
+  const profile = browserFor(folder).place;
+  const browsers = () => processesOf(`--user-data-dir=${profile}`);
+  assert.ok(browsers().length > 0);
   app.kill('SIGKILL');
-  await until(() => !existsSync(program));
+  await until(() => browsers().length === 0);
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
