@@ -35,6 +35,8 @@ export function aptInstall(packages: readonly string[]): boolean {
 export async function ensureBrowser(): Promise<void> {
   if (process.env.TIVORA_BROWSER || hasBrowser()) return;
   if (aptInstall(['chromium', 'fonts-dejavu-core']) && hasBrowser()) return;
+  // Below root's home folder, nobody else could start it, such as the test that is somebody without rights.
+  if (process.getuid?.() === 0) process.env.PLAYWRIGHT_BROWSERS_PATH ??= '/var/cache/ms-playwright';
   // Loaded only here: it takes longer than all else before a start.
   const { chromium } = await import('playwright-core');
   const fetched = chromium.executablePath();
