@@ -12,7 +12,7 @@ import { temporary } from './temporary.ts';
 const NOBODY = 65_534;
 const someoneElse = process.getuid?.() === 0 ? { uid: NOBODY, gid: NOBODY } : {};
 const PORTS = ['--remote-debugging-port=0', '--bridge-port=0', '--relay-port=0'];
-const LEFT_BEHIND = ['.git', '.cache', 'build'];
+const LEFT_BEHIND = ['.git', '.cache', 'build', 'tools/bench/node_modules'];
 
 test('somebody without rights gets a window in which nothing stands above our page', async (t) => {
   const home = temporary();
