@@ -6,6 +6,7 @@ import { type Browser, launchBrowser } from '../../platform/shell/launch.ts';
 import { openSystem, withDesktop, withoutDesktop } from '../../platform/system/open-system.ts';
 import { relaunch } from '../../platform/system/relaunch.ts';
 import { keepShortLivedMemorySmall } from '../../platform/system/short-lived-memory.ts';
+import { UserError } from '../shared/user-error.ts';
 import { asItWas } from './startup/as-it-was.ts';
 import { chooseProfile } from './startup/choose-profile.ts';
 import { failureReason } from './startup/failure-reason.ts';
@@ -62,7 +63,7 @@ else if (profile.kind === 'repair') {
   tellIfUnseen();
   const { repairProfile } = await import('./startup/repair-profile.ts');
   await repairProfile({ system: desktop, options, systemLanguage, t, reason: profile.reason }).catch((error) => {
-    console.error(error);
+    console.error(error instanceof UserError ? t.any(error.message) : error);
     return giveUp(
       t('Tivora · Profil reparieren'),
       t('Der Reparaturassistent konnte nicht geöffnet werden. Vorhandene Profile wurden nicht verändert.'),
