@@ -4,6 +4,7 @@ import type { WindowKey } from '../../shared/app-state.ts';
 import { displayPairing } from '../../shared/browsers/pairing.ts';
 import type { Pairing } from '../../shared/requests.ts';
 import { type AppSettings, newPairing } from '../settings/app-settings.ts';
+import { withoutPairing } from '../settings/locked-credentials.ts';
 import { type HandlersOf, nothing } from '../windows/handlers.ts';
 
 export function createPairingRequests(parts: {
@@ -32,9 +33,7 @@ export function createPairingRequests(parts: {
       run() {
         const { pairingToken: old, lockedCredentials } = config;
         config.pairingToken = newPairing();
-        // An old one that a keyring has sealed would come back with it.
-        const { pairingToken: _, ...others } = lockedCredentials;
-        config.lockedCredentials = others;
+        config.lockedCredentials = withoutPairing(lockedCredentials);
         try {
           parts.save();
         } catch (error) {

@@ -19,6 +19,9 @@ export function lockedCredentials(stored: Readonly<Record<string, unknown>>, sec
   return away;
 }
 
+/** For a new pairing: an old one that a keyring has sealed would come back with it. */
+export const withoutPairing = ({ pairingToken: _, ...others }: LockedCredentials): LockedCredentials => others;
+
 /** The credentials as they go into the file. `pairing` seals the pairing token, which another program reads, too. */
 export function sealedCredentials(config: GlobalSettings, secrets: Secrets, pairing: Secrets) {
   const { lockedCredentials: away, guestKey, serverToken, accountToken, pairingToken } = config;

@@ -6,6 +6,7 @@ import { type TestContext, test } from 'node:test';
 import { desktopSecrets } from '../../../platform/system/desktop-secrets.ts';
 import { keyringSecrets } from '../../../platform/system/key-secrets.ts';
 import type { AskKeyring, KeyringAnswer } from '../../../platform/system/keyring.ts';
+import type { Secrets } from '../../../platform/system/system.ts';
 import type { ProductServer } from '../../../product-server/server.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { type MemoryApp, openApp, openServer, through } from '../../../tests/memory-app.ts';
@@ -25,6 +26,13 @@ async function onDesktop(t: TestContext, server: ProductServer, dataDir: string,
   };
   const secrets = desktopSecrets(dataDir, keyringSecrets(ask));
   return { app: await openApp(t, { server, dataDir, secrets }), secrets };
+}
+
+/** Older versions had the keyring seal the pairing, too. */
+function sealPairing(dataDir: string, secrets: Secrets, code: string): void {
+  const file = join(dataDir, 'settings.json');
+  const pairingToken = sealValue(secrets, code.replaceAll(' ', '').toLowerCase());
+  writeFileSync(file, JSON.stringify({ ...recordIn(readFileSync(file, 'utf8')), pairingToken }));
 }
 
 /** Lets the page save what is typed there whenever the app wants to have it. */
@@ -48,8 +56,6 @@ test('the window doesn’t wait for a locked keyring, and once that opens, every
   const server = await openServer(t);
   const mira = await layAccount(server, 'Mira');
   const dataDir = temporary();
-  const file = join(dataDir, 'settings.json');
-  const stored = () => recordIn(readFileSync(file, 'utf8')) ?? {};
 
   let { app, secrets } = await onDesktop(t, server, dataDir, KEY);
   const guest = await app.state();
@@ -60,9 +66,7 @@ test('the window doesn’t wait for a locked keyring, and once that opens, every
   await app.call('save-draft', { profile: hers, key: 'chat:a', value: { text: 'Von Mira' } });
   const { code } = await app.call('pairing-code');
   await app.quit();
-  // Older versions had the keyring seal the pairing, too.
-  const pairingToken = sealValue(secrets, code.replaceAll(/\W/g, '').toLowerCase());
-  writeFileSync(file, JSON.stringify({ ...stored(), pairingToken }));
+  sealPairing(dataDir, secrets, code);
 
   const answer = Promise.withResolvers<KeyringAnswer>();
   ({ app, secrets } = await onDesktop(t, server, dataDir, answer.promise));
@@ -111,16 +115,22 @@ test('whoever has refused to open their keyring, or starts without a desktop, is
     app.call('sign-in', { action: 'login', email, password });
   const nameIn = async (app: MemoryApp) => (await app.state()).account?.username;
 
-  let app = await start(KEY);
+  let { app, secrets } = await onDesktop(t, server, dataDir, KEY);
   await through(app, () => signIn(app, mira));
+  const { code } = await app.call('pairing-code');
   await app.quit();
+  sealPairing(dataDir, secrets, code);
+  const codes = new Set<string>();
   for (const away of [() => start('refused'), () => start('missing'), () => openApp(t, { server, dataDir })]) {
     app = await away();
     assert.equal(await nameIn(app), undefined);
+    codes.add((await app.call('pairing-code')).code);
     await app.quit();
   }
   app = await start(KEY);
   assert.equal(await nameIn(app), 'Mira');
+  codes.add((await app.call('pairing-code')).code);
+  assert.equal(codes.size, 1, 'browsers needn’t be paired anew each time');
   await app.quit();
 
   // Somebody else wants to sign in, and is asked once more.
