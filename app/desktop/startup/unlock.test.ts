@@ -93,17 +93,25 @@ test('a guest stays the same one, and goes on writing while the keyring opens', 
   await app.call('save-draft', { profile, key: 'global', value: { text: 'Von gestern' } });
   await app.quit();
   const before = guestKey();
-
-  const answer = Promise.withResolvers<KeyringAnswer>();
-  ({ app, secrets } = await onDesktop(t, server, dataDir, answer.promise));
-  typeIn(app, profile, 'global', 'Von heute');
-  answer.resolve(KEY);
-  await until(async () => (await draftsOf(app)).length === 2);
-  assert.deepEqual(await draftsOf(app), ['Von gestern', 'Von heute']);
-  assert.equal(app.window.loaded.length, 1, 'what stands in dialogues stays there');
-  await app.quit();
   assert.match(before, /^[0-9a-f]{64}$/);
-  assert.equal(guestKey(), before);
+
+  const known = ['Von gestern'];
+  for (const [text, isLoading] of [
+    ['Von heute', false],
+    ['Von eben', true],
+  ] as const) {
+    const answer = Promise.withResolvers<KeyringAnswer>();
+    ({ app, secrets } = await onDesktop(t, server, dataDir, answer.promise));
+    if (isLoading) app.window.fire('navigated');
+    typeIn(app, profile, 'global', text);
+    answer.resolve(KEY);
+    known.push(text);
+    await until(async () => (await draftsOf(app)).length === known.length);
+    assert.deepEqual(await draftsOf(app), known.toSorted());
+    assert.equal(app.window.loaded.length, 1, 'what stands in dialogues stays there');
+    await app.quit();
+    assert.equal(guestKey(), before);
+  }
 });
 
 test('whoever has refused to open their keyring, or starts without a desktop, is still signed in the next time', async (t) => {

@@ -61,13 +61,14 @@ function pairAnew({ config, isQuitting, save }: App): void {
  */
 async function comeBack(app: App): Promise<boolean> {
   const { account, config, saveDrafts, settings, system } = app;
+  const { accountToken } = config.lockedCredentials;
   let writeOn: (() => void) | undefined;
-  // Before that, nobody can have written anything.
-  if (app.readiness.ready) {
+  // Before a page is ready, nobody has written anything there. But a guest's page stays, and has yet to hear of the drafts.
+  if (app.readiness.ready || !accountToken) {
     const bringBack = app.draftsAlong.protect(app.profiles.key());
     await saveDrafts();
     bringBack();
-    if (config.lockedCredentials.accountToken) {
+    if (accountToken) {
       // All pages go with the guest.
       if (await app.website.mayClose()) writeOn = await saveDrafts.beforeRestart();
       if (!writeOn) return false;
