@@ -91,7 +91,7 @@ const QUIET = [
 
 /**
  * Else the browser asks for the password of the desktop's keyring, and shows no page until somebody answers. The second one
- * is for macOS. The user's own browser does without these flags: the keyring opens the cookies that it keeps.
+ * is for macOS. Where there is a keyring, the user's own browser does without these flags: it seals what that keeps.
  */
 export const WITHOUT_KEYRING = ['--password-store=basic', '--use-mock-keychain'];
 

@@ -124,6 +124,7 @@ export async function layGround(startInput: StartInput, prepared: Prepared, envi
     dataDir,
     mapping,
     languages: system.languages(),
+    hasKeyring: () => system.secrets.kept === 'system',
     headless: options.headless,
     debuggingPort: options.debuggingPort,
   });
