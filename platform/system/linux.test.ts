@@ -99,10 +99,12 @@ test('secrets open only with their own key, and unchanged', () => {
   assert.throws(() => other.unseal(sealed));
 });
 
-/** A keyring that answers one question after the other, and counts them. */
+/** A locked keyring, whose owner answers one question after the other. It counts them. */
 function keyringThatSays(...answers: KeyringAnswer[]) {
   const asked = { times: 0 };
-  const keyring = keyringSecrets(async () => answers[asked.times++] ?? assert.fail('asked once too often'));
+  const keyring = keyringSecrets(async (how) =>
+    how === 'look' ? 'refused' : (answers[asked.times++] ?? assert.fail('asked once too often')),
+  );
   return Object.assign(keyring, { asked });
 }
 
@@ -165,8 +167,10 @@ test('a profile keeps its secrets where it began: in the keyring, or without one
 test('the desktop’s keyring keeps the key from one start to the next', { skip }, (t) => {
   if (spawnSync('which', ['dbus-run-session', 'gnome-keyring-daemon']).status !== 0) return t.skip('needs a keyring');
   const script = `import { askKeyring } from ${here('./keyring.ts')};
-    const answer = await askKeyring(() => {});
-    console.log(typeof answer === 'string' ? answer : Buffer.from(answer).toString('hex'));`;
+    for (const how of process.argv.slice(2)) {
+      const answer = await askKeyring(how);
+      console.log(typeof answer === 'string' ? answer : Buffer.from(answer).toString('hex'));
+    }`;
   writeFileSync(join(folder, 'keyring.mjs'), script);
   const ask = `'${process.execPath}' '${join(folder, 'keyring.mjs')}'`;
   const unlock = "printf 'pw' | gnome-keyring-daemon --unlock --components=secrets >/dev/null";
@@ -176,12 +180,12 @@ test('the desktop’s keyring keeps the key from one start to the next', { skip 
       timeout: 20_000,
       env: { ...process.env, DISPLAY: '', HOME: folder, XDG_DATA_HOME: folder, XDG_RUNTIME_DIR: folder },
     });
-  assert.equal(run(ask).stdout.trim(), 'missing', 'its owner has never made one');
-  const { stdout, stderr } = run(`${unlock}; ${ask}; ${ask}`);
-  const [made, again] = stdout.trim().split('\n').slice(-2);
+  assert.equal(run(`${ask} ask`).stdout.trim(), 'missing', 'its owner has never made one');
+  const { stdout, stderr } = run(`${unlock}; ${ask} look ask ask look`);
+  const [none, made, again, seen] = stdout.trim().split('\n').slice(-4);
   assert.match(made ?? '', /^[0-9a-f]{64}$/, stderr);
-  assert.equal(again, made);
-  assert.equal(run(ask).stdout.trim(), 'refused', 'without a screen, nobody can open it');
+  assert.deepEqual([none, again, seen], ['refused', made, made]);
+  assert.equal(run(`${ask} look ask`).stdout.trim(), 'refused\nrefused', 'without a screen, nobody can open it');
 });
 
 test('a click on a notice comes back, and a missing notice service is told', { skip }, async () => {

@@ -55,11 +55,11 @@ export interface Secrets {
   unseal(sealed: Uint8Array): string;
   /** What can't be unsealed now may still be sound: a keyring has sealed it, and isn't open. */
   readonly locked?: boolean;
-  /** Asks for the key, where a keyring keeps it, and settles once it is there, or somebody has to open the keyring first. */
+  /** Gets the key, where an open keyring has it. Nobody is asked for that. */
   look?(): Promise<void>;
   /**
-   * Settles with the answer to that question, however long its owner takes. They are asked only once, and once more with
-   * `again`.
+   * Asks somebody to open the keyring, if that is needed, and settles with their answer, however long they take. They are
+   * asked only once, and once more with `again`.
    */
   open?(again?: boolean): Promise<void>;
 }

@@ -5,6 +5,8 @@ import { linksIn } from './start-options.ts';
 
 export async function startAreas(app: App): Promise<void> {
   const { bundles, config, appWindows, entries, links, log, options, preview, settings } = app;
+  // It notes whether the settings were read without the keyring, which may open at any moment.
+  const { unlock } = app;
   app.account.start();
   app.layers.start();
   entries.startWithSystem(config.autoStart);
@@ -25,7 +27,6 @@ export async function startAreas(app: App): Promise<void> {
     hidden = false;
     app.front.all();
   });
-  void app.unlock();
   // Without the rooms, the first snapshot would lack this device's pages, which would look newly added after it.
   app.chat.rooms.rebuild();
   await appWindows.open(!options.hidden);
@@ -33,6 +34,8 @@ export async function startAreas(app: App): Promise<void> {
   for (const link of options.links) links.activate(link);
   if (!hidden) await appWindows.show();
   log('window-ready');
+  // Only now: a window that came after the question would take the keyboard from it.
+  void unlock();
 
   await connect(app);
   log('connections-started');

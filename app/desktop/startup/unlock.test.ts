@@ -19,10 +19,10 @@ const KEY = randomBytes(32);
 
 /** Starts the app on a desktop whose keyring gives these answers, one for each question. */
 async function onDesktop(t: TestContext, server: ProductServer, dataDir: string, ...answers: unknown[]) {
-  const ask: AskKeyring = async (isLocked) => {
-    const answer = answers.shift() ?? assert.fail('asked once too often');
-    if (answer instanceof Promise) isLocked();
-    return (await answer) as KeyringAnswer;
+  const ask: AskKeyring = async (how) => {
+    const isOpen = answers[0] instanceof Uint8Array;
+    if (how === 'look' && !isOpen) return 'refused';
+    return (answers.shift() ?? assert.fail('asked once too often')) as KeyringAnswer | Promise<KeyringAnswer>;
   };
   const secrets = desktopSecrets(dataDir, keyringSecrets(ask));
   return { app: await openApp(t, { server, dataDir, secrets }), secrets };
