@@ -10,12 +10,17 @@ export type AskKeyring = (how: 'look' | 'ask') => Promise<KeyringAnswer>;
 
 /** The exit code of the process that asks. After any other failure there may well be a key. */
 const MISSING = 4;
+/** Milliseconds. An open keyring answers within a tenth of a second, and one whose service hangs doesn't at all. */
+const LONGEST_LOOK = 3000;
 
 export const askKeyring: AskKeyring = (how) =>
   new Promise((done) => {
     const program = fileURLToPath(new URL('./ask-keyring.mjs', import.meta.url));
     // Its input ends with this process, and so does the question.
-    const child = spawn(process.execPath, [program, how], { stdio: ['pipe', 'pipe', 'ignore'] });
+    const child = spawn(process.execPath, [program, how], {
+      stdio: ['pipe', 'pipe', 'ignore'],
+      ...(how === 'look' ? { timeout: LONGEST_LOOK, killSignal: 'SIGKILL' } : {}),
+    });
     let text = '';
     child.stdout.on('data', (part) => (text += part));
     child.once('error', () => done('refused'));
