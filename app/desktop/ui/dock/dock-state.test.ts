@@ -98,6 +98,35 @@ test('with room for one pane, what somebody opens comes in front, and what opens
   }
 });
 
+test('with room for one pane, a conversation gives way only to what somebody asks for, also after a restart', () => {
+  const talk = (...slots: readonly (string | null)[]) =>
+    state({ slots, conversation: 'jonas' }, { account: { id: 'mira' }, mainView: 'websites' });
+  for (const [before, after] of [
+    [talk('inbox', null), talk('inbox', 'layer')],
+    [talk(null, 'inbox'), talk('layer', 'inbox')],
+    [talk('layer', 'inbox'), talk('layer', 'inbox')],
+    [talk('websites', 'inbox'), talk('websites', 'inbox')],
+  ] as const) {
+    const dock = createDockState('main', () => true);
+    for (const snapshot of [before, after]) {
+      dock.update(snapshot);
+      assert.equal(dock.view(snapshot).shown[0], 'inbox', JSON.stringify(snapshot.workspace.slots));
+    }
+  }
+  // Mira has read the board, and closed it: the next one doesn't come over her conversation, unless she asks for it.
+  const dock = createDockState('main', () => true);
+  dock.update(talk('layer', 'inbox'));
+  dock.restore('layer');
+  dock.update(talk(null, 'inbox'));
+  const beside = talk('layer', 'inbox');
+  dock.update(beside);
+  assert.equal(dock.view(beside).shown[0], 'inbox');
+  dock.update(talk(null, 'inbox'));
+  dock.restore('layer');
+  dock.update(beside);
+  assert.equal(dock.view(beside).shown[0], 'layer');
+});
+
 test('both panes keep a usable width', () => {
   assert.deepEqual(splitBounds(1010, false), { least: 0.26, most: 0.74 });
   assert.deepEqual(splitBounds(500, false), { least: 0.5, most: 0.5 });

@@ -688,6 +688,26 @@ test('whoever turns to another tab of their browser finds its address here, and 
   );
 });
 
+test('where a conversation stays while the app goes along, the bar names the page, and “Chat” still leads to its chat', async () => {
+  const { page, answers } = alone;
+  const url = 'https://mond.example/finsternis';
+  const target = { key: 3, browser: 'Brave', tab: 7, url, title: 'Mond' };
+  answers['follow-browser'] = () => ({ ok: true });
+  for (const left of ['inbox', 'layer'] as const) {
+    const { workspace } = left === 'layer' ? docked('layer', 'inbox', true, url) : docked('inbox', null, false);
+    const talking = { workspace: { ...workspace, conversation: 'jonas' } };
+    alone.asked.length = 0;
+    await alone.push(someState({ ...talking, browserFollowTarget: target }));
+    await until(() => commands('follow-browser').length > 0);
+    await alone.push(someState(talking));
+    await until(async () => (await address()) === url);
+    await page.click('[data-page-mode=chat]');
+    await until(() => commands('open-page').length > 0);
+    assert.deepEqual(commands('open-page'), [{ url, mode: 'chat', preservePanes: true, fromSidebar: true }]);
+    await until(() => page.isEnabled('[data-page-mode=chat]'));
+  }
+});
+
 test('a second press on a mode hides its pane and closes nothing', async () => {
   const { page } = alone;
   await alone.push(docked('layer', 'websites'));

@@ -76,8 +76,8 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
       const state = appState();
       const givesWay = state && dock.panes.view(state).givesWay;
       const beside = { url: target, mode: view, preservePanes: true, ...(givesWay ? { givesWay } : {}) } as const;
-      // A place for conversations in which there is none is free.
-      const reply = await request('open-page', isTalking() ? beside : { ...beside, fromSidebar: true });
+      // Conversations give way to what somebody chooses; in a low window, only where one sees them.
+      const reply = await request('open-page', isTalking() && givesWay ? beside : { ...beside, fromSidebar: true });
       if (signal.aborted) return undefined;
       if (!reply.ok) throw UserError.of(reply.error ? tAny(reply.error) : refused);
       if (reply.behind) return undefined;
