@@ -214,7 +214,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       steps: [
         'Die Erweiterung überträgt nur, was *Tabs übertragen* freigibt. Suchbegriffe und andere private Teile der Adresse schneidet sie vorher ab.',
-        'Private Fenster, Banken, Postfächer und Anmeldeseiten bleiben außen vor. Erkennt sie eine vertrauliche Seite nicht, verstecke sie mit dem Auge.',
+        'Private Fenster bleiben außen vor. Ist eine Bank, ein Postfach oder eine Anmeldeseite offen, sehen andere dich höchstens auf der Startseite dieser Website. Erkennt die Erweiterung eine vertrauliche Seite nicht, verstecke sie mit dem Auge.',
         'Die [Freiwillige Nutzungsstatistik] in den [Einstellungen] ist an, bis du sie ausschaltest.',
       ],
     },
@@ -228,7 +228,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       steps: [
         'The extension sends only what *Share tabs* allows. Before that, it cuts off search terms and other private parts of the address.',
-        'Private windows, banks, mailboxes and sign-in pages stay out of it. If it doesn’t recognise a confidential page, hide that with the eye.',
+        'Private windows stay out of it. While a bank, a mailbox or a sign-in page is open, others see you at most on that website’s home page. If the extension doesn’t recognise a confidential page, hide that with the eye.',
         'The [Freiwillige Nutzungsstatistik] in the [Einstellungen] is on until you turn it off.',
       ],
     },
@@ -242,7 +242,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       steps: [
         'La extensión envía solo lo que permite *Compartir pestañas*. Antes recorta las búsquedas y otras partes privadas de la dirección.',
-        'Las ventanas privadas, los bancos, el correo y las páginas de inicio de sesión quedan fuera. Si no reconoce una página confidencial, ocúltala con el ojo.',
+        'Las ventanas privadas quedan fuera. Si tienes abierto un banco, el correo o una página de inicio de sesión, los demás te ven como mucho en la página principal de ese sitio. Si la extensión no reconoce una página confidencial, ocúltala con el ojo.',
         'Las [Freiwillige Nutzungsstatistik] de los [Einstellungen] están activadas hasta que las desactives.',
       ],
     },
@@ -256,7 +256,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       steps: [
         'L’extension n’envoie que ce que permet *Partager les onglets*. Avant cela, elle retire les recherches et les autres parties privées de l’adresse.',
-        'Les fenêtres privées, les banques, les messageries et les pages de connexion restent en dehors. Si elle ne reconnaît pas une page confidentielle, masque-la avec l’œil.',
+        'Les fenêtres privées restent en dehors. Si une banque, une messagerie ou une page de connexion est ouverte, les autres te voient tout au plus sur la page d’accueil de ce site. Si l’extension ne reconnaît pas une page confidentielle, masque-la avec l’œil.',
         'Les [Freiwillige Nutzungsstatistik] des [Einstellungen] sont actives tant que tu ne les désactives pas.',
       ],
     },
