@@ -55,12 +55,15 @@ export async function browseChromium(t: TestContext, { port, mapping, extension 
   context.pages().forEach(patient);
   if (!mapping) {
     const page = { contentType: 'text/html', body: '<title>Seite</title>' };
-    await context.route(/^https?:/, (route) => route.fulfill(page));
+    // The extension itself reaches nobody, whether it asks before this or after.
+    await context.route(/^https?:/, (route) => (route.request().serviceWorker() ? route.abort() : route.fulfill(page)));
   }
   const worker = context.serviceWorkers()[0] ?? (await context.waitForEvent('serviceworker'));
-  // A fresh installation opens its guide.
-  const guide = await until(() => context.pages().find((page) => page.url() !== 'about:blank'));
-  await guide.close();
+  if (mapping) {
+    // A fresh installation opens its guide, where there is one.
+    const guide = await until(() => context.pages().find((page) => page.url() !== 'about:blank'));
+    await guide.close();
+  }
   return { context, worker, home: new URL('/', worker.url()).href };
 }
 

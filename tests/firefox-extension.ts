@@ -15,7 +15,6 @@ import { FIREFOX_ID } from '../app/shared/build-settings.ts';
 import { type HostMapping, routeOf } from '../platform/network/host-mapping.ts';
 import { buildExtension } from '../tools/build-extension.ts';
 import { onPath } from '../tools/system-packages.ts';
-import { until } from './waiting.ts';
 
 /** Lays a proxy that leads Firefox to the mapped hosts and nowhere else, and gives its port. */
 export async function proxyTo(t: TestContext, mapping: HostMapping): Promise<number> {
@@ -119,12 +118,6 @@ export async function browseFirefox(
   const command = await lead(await remoteAddress(firefox));
   await command('session.new', { capabilities: { alwaysMatch: { acceptInsecureCerts: true } } });
   await command('webExtension.install', { extensionData: { type: 'path', path: resolve(builtExtension, 'firefox') } });
-  // A fresh installation opens its guide.
-  const guide = await until(async () => {
-    const { contexts } = await command('browsingContext.getTree', {});
-    return (contexts as { context: string; url: string }[]).find(({ url }) => url.includes('ANLEITUNG'));
-  });
-  await command('browsingContext.close', { context: guide.context });
   const go = (context: unknown, url: string) => command('browsingContext.navigate', { context, url, wait: 'complete' });
   const open = async (url: string) => {
     const { context } = await command('browsingContext.create', { type: 'tab' });

@@ -58,6 +58,8 @@ export interface BrowserApi {
     sendMessage(message: object): Promise<unknown>;
     sendNativeMessage(host: string, message: object): Promise<unknown>;
     reload(): void;
+    /** Tells which of our own pages are open. Not every browser can. */
+    getContexts?(which: { readonly contextTypes: readonly string[] }): Promise<readonly unknown[]>;
     /** Only Chromium asks its store when it is told to. */
     requestUpdateCheck?(): Promise<{ readonly status: string }>;
     readonly lastError?: unknown;

@@ -8,6 +8,8 @@ export interface Build {
   readonly asksFirst: boolean;
   /** The browser itself asks its user as well before there are hints on pages. */
   readonly asksConsent: boolean;
+  /** The browser lets a socket wait, for up to a minute, once others to the same address have failed. */
+  readonly delaysSockets: boolean;
   /** Waits before the next attempts to connect; the last one stays. */
   readonly reconnectDelays: readonly number[];
   /** The stored settings of which a new value starts the connection afresh. */
@@ -18,6 +20,7 @@ const CHROMIUM: Build = {
   platform: 'chromium',
   asksFirst: true,
   asksConsent: false,
+  delaysSockets: false,
   reconnectDelays: [5_000, 10_000, 20_000, 40_000, 60_000],
   restartedBy: ['pairingToken', 'enabled', 'nativeEnabled', 'grantSetupComplete'],
 };
@@ -25,6 +28,7 @@ const FIREFOX: Build = {
   platform: 'firefox',
   asksFirst: false,
   asksConsent: true,
+  delaysSockets: true,
   reconnectDelays: [5_000],
   restartedBy: ['pairingToken', 'enabled'],
 };

@@ -15,7 +15,7 @@ import { NATIVE_HOST } from '../shared/build-settings.ts';
 import { recordIn } from '../shared/is-record.ts';
 import type { BrowserApi } from './browser-api.ts';
 import { type Build, isSharing } from './builds.ts';
-import type { Environment } from './environment.ts';
+import { type Environment, isReachable } from './environment.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import type { Identity } from './identity.ts';
 import { type Link, liveSocket } from './link.ts';
@@ -121,7 +121,10 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
       return retryLater();
     }
     const clientId = await identity.clientId();
+    // Where a socket that fails makes the next ones wait, none is opened in vain.
+    const isAppThere = !build.delaysSockets || (await isReachable(environment, address.replace('ws:', 'http:')));
     if (hasRestarted()) return;
+    if (!isAppThere) return lost('offline');
     const told = status('connecting');
     open(token, clientId);
     await told;

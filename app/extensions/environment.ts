@@ -8,6 +8,15 @@ export interface Environment {
   readonly fetch: typeof fetch;
 }
 
+const LONGEST_ANSWER = 8_000;
+
+/** Whether anybody answers at an address. What they say stays unread. */
+export const isReachable = ({ fetch }: Pick<Environment, 'fetch'>, address: string): Promise<boolean> =>
+  fetch(address, { mode: 'no-cors', cache: 'no-store', signal: AbortSignal.timeout(LONGEST_ANSWER) }).then(
+    () => true,
+    () => false,
+  );
+
 export const realEnvironment: Environment = {
   now: Date.now,
   after(milliseconds, run) {

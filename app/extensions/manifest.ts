@@ -64,6 +64,6 @@ export function manifestFor(platform: Build['platform'], bridge: string): object
         host_permissions: ['http://127.0.0.1/*', `${maker}/*`, `${product}/app/*`],
         background: { scripts: ['background.js'] },
         action: { ...action, default_area: 'navbar' },
-        content_security_policy: policy(bridge, maker),
+        content_security_policy: policy(bridge, bridge.replace('ws:', 'http:'), maker),
       };
 }

@@ -5,6 +5,7 @@ import { MAKER_HOST, PRODUCT_HOST } from '../shared/build-settings.ts';
 import { guideFile } from '../shared/site-pages.ts';
 import type { BrowserApi, BrowserTab } from './browser-api.ts';
 import type { Build } from './builds.ts';
+import { type Environment, isReachable } from './environment.ts';
 import type { I18n } from './i18n.ts';
 import type { Protocol, ProtocolFailure } from './protocol.ts';
 import type { Tabs } from './tabs.ts';
@@ -27,7 +28,10 @@ export interface OpenPagesParts {
   publicTab(): Promise<BrowserTab | undefined>;
 }
 
-export function createOpenPages({ api, build, i18n, protocol, ask, clean, publicTab }: OpenPagesParts) {
+export function createOpenPages(
+  { api, build, i18n, protocol, ask, clean, publicTab }: OpenPagesParts,
+  environment: Pick<Environment, 'fetch'>,
+) {
   const host = build.platform === 'firefox' ? MAKER_HOST : PRODUCT_HOST;
   const open = (url: string) => api.windows.create({ url, ...WINDOW });
 
@@ -53,9 +57,10 @@ export function createOpenPages({ api, build, i18n, protocol, ask, clean, public
     notice: (code: QuoteNotice) =>
       api.windows.create({ url: api.runtime.getURL(`popup.html#${code}`), ...NOTICE }).catch(() => undefined),
 
+    /** Nobody has asked for this page, so it comes only where it can be reached. */
     async guide() {
       const url = `https://${host}/${guideFile(await i18n.ready)}#browser-schalter`;
-      await api.tabs.create({ url }).catch(() => undefined);
+      if (await isReachable(environment, url)) await api.tabs.create({ url }).catch(() => undefined);
     },
   };
 }

@@ -68,7 +68,7 @@ export function createPlugin(parts: PluginParts, environment: Environment) {
   const pages = createWebTabs({ ...parts, switches, gone: (page) => void setPolicy(page, null) });
   const hints = createHints({ ...parts, switches, clean: tabs.clean, called: pages.alert }, environment);
   const { publicTab, setPolicy } = hints;
-  const open = createOpenPages({ api, build, i18n, protocol, ask, clean: tabs.clean, publicTab });
+  const open = createOpenPages({ api, build, i18n, protocol, ask, clean: tabs.clean, publicTab }, environment);
   const quotes = createQuoteMenu({ api, i18n, switches, hidden, known: link.settings.promise, open });
   const repair = createRepair(api, protocol, switches);
   const pageRequests = createPageRequests({ ...parts, switches, pages, ask, setPolicy }, environment);

@@ -42,6 +42,8 @@ export function createTabs(parts: TabParts, environment: Environment) {
   let takenAt = Number.NEGATIVE_INFINITY;
   let stopPending: (() => void) | undefined;
   const inTurn = createSerialQueue();
+  /** The connection that had the last report. */
+  let reportedTo: WebSocket | undefined;
   let focusKey = '';
   let focus = { revision: 0, at: 0 };
 
@@ -69,6 +71,12 @@ export function createTabs(parts: TabParts, environment: Environment) {
     }
   }
 
+  const isPopupOpen = () =>
+    api.runtime.getContexts?.({ contextTypes: ['POPUP'] }).then(
+      (popups) => popups.length > 0,
+      () => false,
+    );
+
   /** Whether the app, or a page of the web app, wants to hear of the tabs. */
   const isWanted = () => link.enabled && (liveSocket(link) !== undefined || plugin().snapshotReady());
 
@@ -78,9 +86,11 @@ export function createTabs(parts: TabParts, environment: Environment) {
     if (!isWanted()) return;
     takenAt = environment.now();
     told.clear();
-    const [listed, window] = await Promise.all([
+    const isFirst = socket !== undefined && socket !== reportedTo;
+    const [listed, window, isUnderPopup] = await Promise.all([
       api.tabs.query({}).catch(() => undefined),
       api.windows.getLastFocused({ windowTypes: ['normal', 'popup'] }).catch(() => undefined),
+      isFirst && isPopupOpen(),
       titles.known,
     ]);
     // A newer event, a pause or another connection wins.
@@ -88,7 +98,9 @@ export function createTabs(parts: TabParts, environment: Environment) {
 
     const tabs = listed.map((tab) => told.get(tab.id) ?? tab).filter(({ id }) => isAvailable(id));
     const front = tabs.find((tab) => tab.active && tab.windowId === window?.id && !tab.incognito);
-    const focusedTab = window?.focused ? front : undefined;
+    // Chromium says that a window under our popup isn't focused. Whoever has just connected there looks at their page all
+    // the same. Later the popup tells nothing: it may stay open while they turn to the app.
+    const focusedTab = window?.focused || isUnderPopup ? front : undefined;
     look(focusedTab);
     // However many tabs are open, the one in front has its chat, also once its user has turned to the app.
     const ordered = front && tabs.indexOf(front) >= MOST_TABS ? [front, ...tabs] : tabs;
@@ -99,6 +111,7 @@ export function createTabs(parts: TabParts, environment: Environment) {
         ? { id: focusedTab.id, ...focus, windowActive: true }
         : null;
     if (socket) {
+      reportedTo = socket;
       link.say({
         type: 'tabs',
         ...protocol.metadata(),

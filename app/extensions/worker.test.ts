@@ -30,6 +30,18 @@ test('after each failure it waits longer; an alarm keeps to that, a network that
   }
 });
 
+test('Firefox opens no socket in vain, since the next ones would have to wait', async () => {
+  const it = browser({ ...PAIRED }, { firefox: true });
+  it.isCutOff = true;
+  await it.start();
+  await it.pass(300_000);
+  assert.deepEqual([it.sockets.length, it.stored.status], [0, 'offline']);
+  it.isCutOff = false;
+  await it.pass(5_000);
+  await it.connect();
+  assert.equal(it.stored.status, 'connected');
+});
+
 test('somebody who opens the popup waits for no delay, and isn’t told of the failures before', async () => {
   const it = browser({ ...PAIRED });
   await it.start();
@@ -102,6 +114,25 @@ test('a browser that came up before the app is coupled with it, also where the c
   it.pairAs({ ok: true, token: 'cd34'.repeat(8) });
   await it.pass(40_000);
   assert.equal((await it.connect()).sent[0]?.token, 'cd34'.repeat(8));
+});
+
+test('whoever connects in the popup looks at the page below it, and later maybe at the app', async () => {
+  const it = browser({ ...PAIRED }, { tabs: [tab(1, 'https://shop.example/', { active: true })] });
+  await it.start();
+  for (const [place, first, later] of [
+    ['window', true, true],
+    ['popup', true, false],
+    ['elsewhere', false, false],
+  ] as const) {
+    it.place = place;
+    const socket = await it.connect();
+    assert.equal(lastTabs(socket).focus !== null, first, place);
+    it.events.focus.tell();
+    await it.pass(300);
+    assert.equal(lastTabs(socket).focus !== null, later, place);
+    socket.end(1006);
+    await it.pass(5_000);
+  }
 });
 
 test('a tab stays hidden when the browser replaces it while the worker sleeps', async () => {
@@ -247,6 +278,17 @@ test('the first 500 tabs are sent and the one in front, fewer when they are too 
       sent.map(({ id }) => id),
       [...(front < 500 ? [] : [front]), ...tabs.keys()].slice(0, sent.length),
     );
+  }
+});
+
+test('the guide opens upon installation, but only where it can be reached', async () => {
+  for (const isCutOff of [true, false]) {
+    const it = browser({});
+    it.isCutOff = isCutOff;
+    await it.start();
+    it.events.installed.tell({ reason: 'install' });
+    await it.settle();
+    assert.equal(it.opened.length, isCutOff ? 0 : 1);
   }
 });
 
