@@ -5,43 +5,67 @@ import { type NotificationTarget, parseNotificationLink } from '../../shared/not
 import type { App } from './app.ts';
 
 const MOST_WAITING = 32;
+/** How often links look whether a sign-in is over, in milliseconds. */
+const PAUSE = 500;
 
 export interface Links {
   /** True when the link is one of ours: handled, or kept until the page is ready. */
   activate(link: string): boolean;
   /** Handles everything that waited for the page, in the order in which it came. */
   replay(): void;
+  /** The page goes with what links have led to: the next one opens them again, if nobody has turned to another page. */
+  openAgain(): void;
 }
 
 export interface LinkTargets {
   isReady(): boolean;
   openNotification(target: NotificationTarget): void;
   openShared(link: string): boolean;
+  /** Somebody has turned to another page since the last link was opened. */
+  hasTurned(): boolean;
 }
 
 export function openLinks(app: App): Links {
-  return createLinks({
-    isReady: () => app.readiness.ready,
-    openNotification: (target) => app.notices.open(target),
-    openShared: (link) => app.layers.acceptLink(link),
+  /** What the last link has opened came before this turn. */
+  let turn = 0;
+  const links = createLinks({
+    isReady() {
+      const { main, isLeaving } = app.appWindows;
+      return app.readiness.ready && main !== undefined && !isLeaving(main);
+    },
+    openNotification(target) {
+      app.notices.open(target);
+      turn = app.turns.take();
+    },
+    openShared(link) {
+      const isOpened = app.layers.acceptLink(link);
+      turn = app.turns.take();
+      return isOpened;
+    },
+    hasTurned: () => app.layers.embedded.isLate(turn),
   });
+  function replay(): void {
+    // Whoever opens their keyring to sign in by hand gets two new pages, and the first one goes at once.
+    if (app.account.busy()) app.clock.after(PAUSE, replay);
+    else links.replay();
+  }
+  return { ...links, replay };
 }
 
 export function createLinks(targets: LinkTargets): Links {
   let pendingLinks: string[] = [];
-  const wait = (link: string) => {
-    if (pendingLinks.length < MOST_WAITING) pendingLinks.push(link);
-    return true;
-  };
+  let openedLinks: string[] = [];
   const activate = (link: string): boolean => {
     const notification = parseNotificationLink(link);
-    if (notification) {
-      if (!targets.isReady()) return wait(link);
-      targets.openNotification(notification);
+    if (!notification && !parseTarget(link)) return false;
+    if (!targets.isReady()) {
+      if (pendingLinks.length < MOST_WAITING) pendingLinks.push(link);
       return true;
     }
-    if (!parseTarget(link)) return false;
-    return targets.isReady() ? targets.openShared(link) : wait(link);
+    openedLinks = [...openedLinks, link].slice(-MOST_WAITING);
+    if (!notification) return targets.openShared(link);
+    targets.openNotification(notification);
+    return true;
   };
   return {
     activate,
@@ -49,6 +73,10 @@ export function createLinks(targets: LinkTargets): Links {
       const links = pendingLinks;
       pendingLinks = [];
       for (const link of links) activate(link);
+    },
+    openAgain() {
+      if (!targets.hasTurned()) pendingLinks.unshift(...openedLinks);
+      openedLinks = [];
     },
   };
 }

@@ -22,6 +22,7 @@ test('links wait for the page, at most 32, and arrive in their order', () => {
     isReady: () => ready,
     openNotification: (target) => opened.push(target),
     openShared: () => false,
+    hasTurned: () => false,
   });
   const link = (index: number) => `tivora://notify/?type=${index % 2 ? 'updates' : 'global'}`;
   assert.equal(links.activate('https://shop.example/'), false);

@@ -13,6 +13,8 @@ import { type MemoryApp, openApp, openServer, through } from '../../../tests/mem
 import { temporary } from '../../../tests/temporary.ts';
 import { until } from '../../../tests/waiting.ts';
 import { recordIn } from '../../shared/is-record.ts';
+import { layerFor } from '../../shared/layers/second-layer.ts';
+import { layerOf } from '../../shared/workspace/layer-tabs.ts';
 import { sealValue, unsealValue } from '../settings/encrypted-value.ts';
 
 const KEY = randomBytes(32);
@@ -147,4 +149,49 @@ test('whoever has refused to open their keyring, or starts without a desktop, is
   assert.equal((await signIn(app, jonas)).ok, true);
   // Between two pages, the window may ask for nothing.
   await until(async () => (await nameIn(app).catch(() => '')) === 'Jonas');
+});
+
+test('what links have led to stands there once the keyring opens, unless their reader has turned to another page', async (t) => {
+  const server = await openServer(t, 'tee.example');
+  const mira = await layAccount(server, 'Mira');
+  const dataDir = temporary();
+  const login = { action: 'login', email: mira.email, password: mira.password } as const;
+  const pageAt = (path: string) => `https://tee.example/${path}`;
+  const comes = (app: MemoryApp, path: string, name?: string) =>
+    until(async () => {
+      // Between two pages, the window may ask for nothing.
+      const { account, workspace } = (await app.state().catch(() => undefined)) ?? {};
+      return account?.username === name && layerOf(workspace?.layerTarget) === layerFor(pageAt(path))?.id;
+    });
+
+  let { app } = await onDesktop(t, server, dataDir, KEY);
+  await through(app, () => app.call('sign-in', login));
+  for (const how of ['at-once', 'while-loading', 'by-hand', 'too-late']) {
+    await app.call('open-layer', { url: pageAt('last') });
+    await comes(app, 'last', 'Mira');
+    await app.quit();
+
+    const answer = Promise.withResolvers<KeyringAnswer>();
+    ({ app } = await onDesktop(t, server, dataDir, answer.promise, KEY));
+    if (how === 'while-loading') app.window.fire('navigated');
+    const { sent } = app.window;
+    app.window.on('navigated', () => {
+      sent.length = 0;
+      void app.call('ui-ready');
+    });
+    app.startAgain([`tivora://layer/${layerFor(pageAt(how))?.id}`, `tivora://notify/?type=news&owner=${mira.id}`]);
+    if (how !== 'while-loading') await comes(app, how);
+    if (how === 'too-late') await app.call('open-layer', { url: pageAt('other') });
+    answer.resolve(how === 'by-hand' ? 'refused' : KEY);
+    if (how === 'by-hand') {
+      // The page that comes with the keyring stands already when the server answers, and goes again.
+      server.fail('/auth.php', { kind: 'slow', milliseconds: 100 });
+      await until(async () => (await app.call('sign-in', login)).ok);
+      server.fail('/auth.php');
+    }
+    await comes(app, how === 'too-late' ? 'last' : how, 'Mira');
+    // Only members have such a list.
+    const lists = sent.filter(({ payload }) => (payload as { type?: string } | undefined)?.type === 'news');
+    assert.equal(lists.length, how === 'too-late' ? 0 : 1, how);
+  }
 });

@@ -78,8 +78,10 @@ async function comeBack(app: App): Promise<boolean> {
   const { guestKey } = config;
   unlockCredentials(config, system.secrets, settings.pairing);
   account.endLeft();
-  if (isSignedIn(config)) switchProfile(app);
-  else {
+  if (isSignedIn(config)) {
+    switchProfile(app);
+    app.links.openAgain();
+  } else {
     app.save.quietly();
     if (config.guestKey !== guestKey) app.chat.reconnect();
     writeOn?.();

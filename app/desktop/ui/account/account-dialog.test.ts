@@ -219,6 +219,18 @@ test('a kept password that no longer fits is offered no more, and its address st
   await close();
 });
 
+test('a box that nobody could tick, as while a keyring is locked, takes no kept password away', async () => {
+  replies.login = { ok: false, error: 'E-Mail-Adresse oder Passwort stimmt nicht.' };
+  for (const available of [true, false]) {
+    alone.answers['saved-login'] = () => ({ ok: true, available, saved: false });
+    await signIn('password');
+    await status('E-Mail-Adresse oder Passwort stimmt nicht.');
+    await close();
+  }
+  const choices = requestsOf('login').map(([, value]) => (value as { rememberPassword?: boolean }).rememberPassword);
+  assert.deepEqual(choices, [false, undefined]);
+});
+
 test('an appeal that Escape took stands there again, without its password', async () => {
   const { page } = alone;
   const [body, password] = [page.locator('#appeal-body'), page.locator('#appeal-password')];

@@ -56,8 +56,8 @@ export function openSignIn({ mode, saved: savedAtOpening, expired, email, forPos
       },
       quickest: () => (saved?.email ? savedButton(saved.email) : nothing),
       async ask(action, fields) {
-        const remember = element.querySelector<HTMLInputElement>('#account-remember');
-        // Without the choice, as while a keyring is locked, a password that is kept stays.
+        // Where nobody could choose, as while a keyring is locked, a password that is kept stays.
+        const remember = element.querySelector<HTMLInputElement>('#account-remember:enabled');
         const own = action === 'login' && remember ? { rememberPassword: remember.checked } : {};
         const answer = await askSignIn(action, { ...fields, ...own });
         // Anyone who closes the dialogue meanwhile is signed in all the same.
