@@ -1,6 +1,7 @@
 // One server for each folder. Two would store files, sign-ins and backups past each other, and each would take the roles
 // that the other was started with. A small file of its own is held by a transaction that never ends: the system lets go
 // of it with the process, however that ends.
+import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -28,6 +29,7 @@ export interface FolderLock {
 
 /** Comes back with the lock once the folder is free. Until then, nothing is written there but the lock's own file. */
 export async function lockFolder(folder: string, timeout = TIMEOUT): Promise<FolderLock> {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   const end = performance.now() + timeout;
   for (;;) {
     const lock = tryLock(folder);
