@@ -864,6 +864,8 @@ test('whoever can write no longer in a conversation is led to what they were wri
   await isLedTo('Am Freitag kann ich', page.locator('#toast').getByRole('button', { name: 'Entwürfe' }));
   await page.getByText('Diese Unterhaltung ist nicht verfügbar.').first().waitFor();
   assert.equal(await page.locator('#private-message').count(), 0);
+  // The page's chat may take that place when the app goes along with a browser.
+  assert.deepEqual(alone.asked.findLast(([name]) => name === 'unseen-panes')?.[1], ['inbox']);
   await isLedTo('Am Freitag kann ich');
   answers['layer-request'] = toServer as never;
 

@@ -293,6 +293,7 @@ export function createConversations(parts: {
       } else if (closed && !workspace.globalOpen) parts.tabs().forget(closed);
     },
     draw: pane.draw,
+    isOver: () => talk.over,
     settle() {
       pane.settle();
       markRead();

@@ -1,4 +1,5 @@
 // What the main process has to know of the dock, told whenever it has changed.
+import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../ground/bridge.ts';
 import type { DockView } from './dock-state.ts';
 
@@ -16,9 +17,10 @@ export function createDockReports() {
       area = now;
       void request('dock-area', { x, y, width, height }).catch(() => {});
     },
-    /** Tells which panes nobody sees: their messages count as unread. */
-    unseen({ slots, shown }: DockView): void {
-      const panes = slots.filter((slot) => slot !== null && !shown.includes(slot));
+    /** Tells which panes nobody sees, or with nothing to see: their messages count as unread, and other panes replace them. */
+    unseen({ slots, shown }: DockView, isTalkOver: boolean): void {
+      const isSeen = (slot: PaneKind) => shown.includes(slot) && !(slot === 'inbox' && isTalkOver);
+      const panes = slots.filter((slot) => slot !== null && !isSeen(slot));
       if (panes.join() === unseen) return;
       unseen = panes.join();
       void request('unseen-panes', panes).catch(() => {});

@@ -125,6 +125,12 @@ test('with room for one pane, a conversation gives way only to what somebody ask
   dock.restore('layer');
   dock.update(beside);
   assert.equal(dock.view(beside).shown[0], 'layer');
+  // She has turned to the page's chat: there she stays when the next page takes the conversation's place.
+  dock.update(talk('inbox', 'websites'));
+  dock.restore('websites');
+  const next = talk('layer', 'websites');
+  dock.update(next);
+  assert.equal(dock.view(next).shown[0], 'websites');
 });
 
 test('both panes keep a usable width', () => {

@@ -283,7 +283,7 @@ export function createDock(
       community.settle();
       conversation.settle();
       if (!drawnView) return;
-      reports?.unseen(drawnView);
+      reports?.unseen(drawnView, conversation.isOver());
       site?.layout({ slots: drawnView.shown, split: drawnView.split });
     },
   };

@@ -11,6 +11,8 @@ import type { CommunityChat } from '../chat/community-chat.ts';
 export interface OpenTalk {
   draw(): TemplateResult;
   settle(): void;
+  /** There is nothing in it for its reader, as once a group has removed them. */
+  isOver(): boolean;
 }
 
 /** The user turns to the personal side. */

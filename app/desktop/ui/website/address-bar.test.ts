@@ -693,8 +693,10 @@ test('where a conversation stays while the app goes along, the bar names the pag
   const url = 'https://mond.example/finsternis';
   const target = { key: 3, browser: 'Brave', tab: 7, url, title: 'Mond' };
   answers['follow-browser'] = () => ({ ok: true });
-  for (const left of ['inbox', 'layer'] as const) {
-    const { workspace } = left === 'layer' ? docked('layer', 'inbox', true, url) : docked('inbox', null, false);
+  for (const place of ['beside the board', 'alone', 'over a website'] as const) {
+    if (place === 'over a website') await comeFromAnotherPage();
+    const { workspace } =
+      place === 'beside the board' ? docked('layer', 'inbox', true, url) : docked('inbox', null, false);
     const talking = { workspace: { ...workspace, conversation: 'jonas' } };
     alone.asked.length = 0;
     await alone.push(someState({ ...talking, browserFollowTarget: target }));

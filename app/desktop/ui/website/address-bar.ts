@@ -263,7 +263,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
       const state = appState();
       if (state) keeper.update(state);
       // Where a conversation fills the middle, no pane tells which page it is.
-      if (page && !site?.currentURL() && !keeper.isLoaded('layer') && !keeper.isLoaded('websites')) {
+      if (page && !keeper.isSiteSeen() && !keeper.isLoaded('layer') && !keeper.isLoaded('websites')) {
         keeper.accept(page);
         keeper.showCurrent();
       }

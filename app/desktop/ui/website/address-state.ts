@@ -99,13 +99,15 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
 
   const loadedPanes = () => (['layer', 'websites'] as const).filter(isLoaded);
 
-  /** Whether panes lie all over the website, and belong to a page. */
-  function isSiteCovered(): boolean {
+  /** Whether panes lie all over the website. */
+  function isSiteHidden(): boolean {
     const state = appState();
-    if (!site?.currentURL() || !state || !loadedPanes().length) return false;
+    if (!site?.currentURL() || !state) return false;
     const { shown, split } = dock.panes.view(state);
     return shareWithSite(shown, split).cover === 'both';
   }
+  /** The same, for panes that belong to a page. */
+  const isSiteCovered = () => loadedPanes().length > 0 && isSiteHidden();
 
   /** The page whose panes stand there: its Second Layer's, or else its chat's. */
   function pageInPanes(): string {
@@ -123,7 +125,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     const isCovered = isSiteCovered();
     if (isCovered || !pane) covered = isCovered ? address : '';
     const isLeft = address === covered && pane !== undefined && isShown(pane) && !another;
-    return address !== '' && !isCovered && !(isLeft && !isSamePage(publicForm(address), pageInPanes()));
+    return address !== '' && !isSiteHidden() && !(isLeft && !isSamePage(publicForm(address), pageInPanes()));
   }
 
   /** Whether the open website is that of the bar's address, and not one that lies forgotten behind the panes. */
