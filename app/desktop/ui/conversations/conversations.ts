@@ -41,6 +41,7 @@ export interface Conversations {
   update(state: AppState): void;
   draw(): TemplateResult;
   settle(): void;
+  isOver(): boolean;
   /** What scripts outside this app find in `TivoraLayers`. */
   readonly published: {
     openConversation(id: string, restore?: boolean): void;
