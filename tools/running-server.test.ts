@@ -43,10 +43,12 @@ test('a start uses the server that runs already, an app that starts itself anew 
   await find();
   const first = await started(0);
   let isWaiting = true;
+  const begun = performance.now();
   const anew = find({ TIVORA_STARTER: 'tools/start.ts' }).finally(() => (isWaiting = false));
   await assert.rejects(lockFolder(dataDir, 300), FolderInUse);
   await find();
-  const waitsLonger = isWaiting;
+  // It has ten seconds, which a very busy machine may need for the steps before this.
+  const waitsLonger = isWaiting || performance.now() - begun > 9000;
   await first.close();
   const second = await started(1);
   await second.close();

@@ -15,7 +15,7 @@ import { NATIVE_HOST } from '../shared/build-settings.ts';
 import { recordIn } from '../shared/is-record.ts';
 import type { BrowserApi } from './browser-api.ts';
 import { type Build, isSharing } from './builds.ts';
-import { type Environment, isReachable } from './environment.ts';
+import { type Environment, isReachable, LONGEST_ANSWER } from './environment.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import type { Identity } from './identity.ts';
 import { type Link, liveSocket } from './link.ts';
@@ -26,7 +26,6 @@ import type { Status, WriteStatus } from './status.ts';
 import type { Tabs } from './tabs.ts';
 
 const BETWEEN_HOST_CALLS = 30_000;
-const LONGEST_ANSWER = 8_000;
 const PING = 15_000;
 const IDLE_TIMEOUT = 45_000;
 /** Browsers refuse the standard's own code for this to scripts. */

@@ -8,7 +8,8 @@ export interface Environment {
   readonly fetch: typeof fetch;
 }
 
-const LONGEST_ANSWER = 8_000;
+/** In milliseconds. */
+export const LONGEST_ANSWER = 8_000;
 
 /** Whether anybody answers at an address. What they say stays unread. */
 export const isReachable = ({ fetch }: Pick<Environment, 'fetch'>, address: string): Promise<boolean> =>

@@ -694,7 +694,7 @@ test('where a conversation stays while the app goes along, the bar names the pag
   const target = { key: 3, browser: 'Brave', tab: 7, url, title: 'Mond' };
   answers['follow-browser'] = () => ({ ok: true });
   for (const place of ['beside the board', 'alone', 'over a website'] as const) {
-    if (place === 'over a website') await comeFromAnotherPage();
+    const there = place === 'over a website' && (await comeFromAnotherPage());
     const { workspace } =
       place === 'beside the board' ? docked('layer', 'inbox', true, url) : docked('inbox', null, false);
     const talking = { workspace: { ...workspace, conversation: 'jonas' } };
@@ -707,6 +707,10 @@ test('where a conversation stays while the app goes along, the bar names the pag
     await until(() => commands('open-page').length > 0);
     assert.deepEqual(commands('open-page'), [{ url, mode: 'chat', preservePanes: true, fromSidebar: true }]);
     await until(() => page.isEnabled('[data-page-mode=chat]'));
+    if (!there) continue;
+    // Its reader can lead the website back without seeing it.
+    await alone.site({ ...there, url: 'https://shop.example/hosen' });
+    assert.equal(await address(), 'https://shop.example/hosen');
   }
 });
 

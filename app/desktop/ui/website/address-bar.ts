@@ -149,7 +149,9 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     const isNew = state.error !== siteState?.error;
     const wentOn = state.url !== siteState?.url;
     siteState = state;
-    if (state.url && keeper.isSiteSeen()) keeper.takeSite(state.url, wentOn);
+    // Below a conversation, the website may go on, too: the bar's buttons then lead to its new page.
+    const isNamed = keeper.isSiteSeen() || (wentOn && !keeper.isSiteCovered());
+    if (state.url && isNamed) keeper.takeSite(state.url, wentOn);
     if (state.pageLoadStatus === 'stayed' && state.pageLoadId === leftAlone) {
       leftAlone = 0;
       standAlone();

@@ -19,7 +19,7 @@ export const BROWSER: readonly GuideSection[] = [
         'Klicke im Browser auf das Puzzleteil und dann auf Tivora. Bestätige deine Auswahl mit *Ausgewählte Funktionen aktivieren*.',
         'Erscheinen keine Tabs? Kopiere in der App den Code mit [Kopplungscode kopieren]. Öffne in der Erweiterung *Mit der App verbinden*, füge ihn ein und klicke auf *Code speichern & verbinden*.',
       ],
-      notes: ['Private Fenster bleiben außen vor. Banken, Postfächer und Anmeldeseiten sind immer geschützt.'],
+      notes: ['Private Fenster bleiben außen vor.'],
     },
     en: {
       title: 'Connect your browser',
@@ -36,7 +36,7 @@ export const BROWSER: readonly GuideSection[] = [
         'In the browser, click the puzzle piece and then Tivora. Confirm your choice with *Activate selected features*.',
         'No tabs appear? In the app, copy the code with [Kopplungscode kopieren]. Open *Connect to the app* in the extension, paste it and click *Save code & connect*.',
       ],
-      notes: ['Private windows stay out of it. Banks, mailboxes and sign-in pages are always protected.'],
+      notes: ['Private windows stay out of it.'],
     },
     es: {
       title: 'Conectar el navegador',
@@ -53,9 +53,7 @@ export const BROWSER: readonly GuideSection[] = [
         'En el navegador, haz clic en la pieza de puzle y luego en Tivora. Confirma tu elección con *Activar las funciones elegidas*.',
         '¿No aparece ninguna pestaña? Copia el código en la app con [Kopplungscode kopieren]. Abre *Conectar con la app* en la extensión, pégalo y haz clic en *Guardar código y conectar*.',
       ],
-      notes: [
-        'Las ventanas privadas quedan fuera. Los bancos, el correo y las páginas de inicio de sesión están siempre protegidos.',
-      ],
+      notes: ['Las ventanas privadas quedan fuera.'],
     },
     fr: {
       title: 'Connecter ton navigateur',
@@ -72,9 +70,7 @@ export const BROWSER: readonly GuideSection[] = [
         'Dans le navigateur, clique sur la pièce de puzzle, puis sur Tivora. Confirme ton choix avec *Activer les fonctions choisies*.',
         'Aucun onglet n’apparaît ? Copie le code dans l’app avec [Kopplungscode kopieren]. Ouvre *Connecter à l’app* dans l’extension, colle-le et clique sur *Enregistrer le code et connecter*.',
       ],
-      notes: [
-        'Les fenêtres privées restent en dehors. Les banques, les messageries et les pages de connexion sont toujours protégées.',
-      ],
+      notes: ['Les fenêtres privées restent en dehors.'],
     },
   },
   {
