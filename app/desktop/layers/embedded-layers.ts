@@ -38,6 +38,8 @@ export interface EmbeddedLayers {
   openLayer(target: LayerTarget, options?: OpenLayerOptions): OpenResult | Promise<OpenResult>;
   /** The reader has come to another layer since that turn. */
   isLate(turn: number): boolean;
+  /** The layer that its reader wished for last is closed by now, or the app has gone along with their browser. */
+  hasLeft(): boolean;
   /** Closes the active layer when there is no key. The caller saves and pushes. */
   closeLayer(key?: string): void;
   /** Brings the layer of a window of its own back into the main one. */
@@ -68,6 +70,7 @@ export function createEmbeddedLayers(parts: {
   let wish: LayerWish | null = null;
   /** The turn of the wish that brought the layer in front. */
   let inFront = 0;
+  let wishedFor: string | undefined;
   const fail = (reason: string) => {
     problem = reason;
     parts.errors.setError(reason);
@@ -101,6 +104,7 @@ export function createEmbeddedLayers(parts: {
     parts.windows.closeSame(workspace.layerTarget);
     if (turn > inFront) {
       inFront = turn;
+      wishedFor = tabs.key(workspace.layerTarget);
       if (section) wish = { number: ++wishes, section };
     } else if (tabs.list(workspace).some(({ key }) => key === tabs.key(front))) {
       // A slow website was confirmed after its reader had turned to another one.
@@ -209,6 +213,7 @@ export function createEmbeddedLayers(parts: {
     },
     openLayer: openWanted,
     isLate: (turn) => turn < inFront,
+    hasLeft: () => wishedFor !== undefined && wishedFor !== tabs.key(config.workspace.layerTarget),
     closeLayer,
     dock: (key, position) => void dock(key, position),
     requests: {

@@ -13,7 +13,7 @@ export interface Links {
   activate(link: string): boolean;
   /** Handles everything that waited for the page, in the order in which it came. */
   replay(): void;
-  /** The page goes with what links have led to: the next one opens them again, if nobody has turned to another page. */
+  /** To be called before the page goes with what shared links have led to: the next one opens that, if it still stands there. */
   openAgain(): void;
 }
 
@@ -21,7 +21,7 @@ export interface LinkTargets {
   isReady(): boolean;
   openNotification(target: NotificationTarget): void;
   openShared(link: string): boolean;
-  /** Somebody has turned to another page since the last link was opened. */
+  /** Somebody has turned to another page since the last shared link was opened. */
   hasTurned(): boolean;
 }
 
@@ -33,16 +33,13 @@ export function openLinks(app: App): Links {
       const { main, isLeaving } = app.appWindows;
       return app.readiness.ready && main !== undefined && !isLeaving(main);
     },
-    openNotification(target) {
-      app.notices.open(target);
-      turn = app.turns.take();
-    },
+    openNotification: (target) => app.notices.open(target),
     openShared(link) {
       const isOpened = app.layers.acceptLink(link);
       turn = app.turns.take();
       return isOpened;
     },
-    hasTurned: () => app.layers.embedded.isLate(turn),
+    hasTurned: () => app.layers.embedded.isLate(turn) || app.layers.embedded.hasLeft(),
   });
   function replay(): void {
     // Whoever opens their keyring to sign in by hand gets two new pages, and the first one goes at once.
@@ -62,10 +59,12 @@ export function createLinks(targets: LinkTargets): Links {
       if (pendingLinks.length < MOST_WAITING) pendingLinks.push(link);
       return true;
     }
+    if (notification) {
+      targets.openNotification(notification);
+      return true;
+    }
     openedLinks = [...openedLinks, link].slice(-MOST_WAITING);
-    if (!notification) return targets.openShared(link);
-    targets.openNotification(notification);
-    return true;
+    return targets.openShared(link);
   };
   return {
     activate,

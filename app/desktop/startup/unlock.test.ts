@@ -151,7 +151,7 @@ test('whoever has refused to open their keyring, or starts without a desktop, is
   await until(async () => (await nameIn(app).catch(() => '')) === 'Jonas');
 });
 
-test('what links have led to stands there once the keyring opens, unless their reader has turned to another page', async (t) => {
+test('the page of a link stands there once the keyring opens, unless its reader has left it', async (t) => {
   const server = await openServer(t, 'tee.example');
   const mira = await layAccount(server, 'Mira');
   const dataDir = temporary();
@@ -166,7 +166,7 @@ test('what links have led to stands there once the keyring opens, unless their r
 
   let { app } = await onDesktop(t, server, dataDir, KEY);
   await through(app, () => app.call('sign-in', login));
-  for (const how of ['at-once', 'while-loading', 'by-hand', 'too-late']) {
+  for (const how of ['at-once', 'while-loading', 'by-hand', 'turned', 'closed']) {
     await app.call('open-layer', { url: pageAt('last') });
     await comes(app, 'last', 'Mira');
     await app.quit();
@@ -174,14 +174,12 @@ test('what links have led to stands there once the keyring opens, unless their r
     const answer = Promise.withResolvers<KeyringAnswer>();
     ({ app } = await onDesktop(t, server, dataDir, answer.promise, KEY));
     if (how === 'while-loading') app.window.fire('navigated');
-    const { sent } = app.window;
-    app.window.on('navigated', () => {
-      sent.length = 0;
-      void app.call('ui-ready');
-    });
-    app.startAgain([`tivora://layer/${layerFor(pageAt(how))?.id}`, `tivora://notify/?type=news&owner=${mira.id}`]);
+    app.window.on('navigated', () => void app.call('ui-ready'));
+    const { id } = layerFor(pageAt(how)) ?? assert.fail();
+    app.startAgain([`tivora://layer/${id}`]);
     if (how !== 'while-loading') await comes(app, how);
-    if (how === 'too-late') await app.call('open-layer', { url: pageAt('other') });
+    if (how === 'turned') await app.call('open-layer', { url: pageAt('other') });
+    if (how === 'closed') await app.call('layer-tab', { key: `embedded:${id}`, close: true });
     answer.resolve(how === 'by-hand' ? 'refused' : KEY);
     if (how === 'by-hand') {
       // The page that comes with the keyring stands already when the server answers, and goes again.
@@ -189,9 +187,16 @@ test('what links have led to stands there once the keyring opens, unless their r
       await until(async () => (await app.call('sign-in', login)).ok);
       server.fail('/auth.php');
     }
-    await comes(app, how === 'too-late' ? 'last' : how, 'Mira');
-    // Only members have such a list.
-    const lists = sent.filter(({ payload }) => (payload as { type?: string } | undefined)?.type === 'news');
-    assert.equal(lists.length, how === 'too-late' ? 0 : 1, how);
+    const isLeft = how === 'turned' || how === 'closed';
+    await comes(app, isLeft ? 'last' : how, 'Mira');
+    // What comes again would be there before the next link.
+    app.startAgain([`tivora://layer/${layerFor(pageAt('next'))?.id}`]);
+    await comes(app, 'next', 'Mira');
+    const { layerWindows } = await app.state();
+    assert.equal(
+      layerWindows.some(({ key }) => key === `embedded:${id}`),
+      !isLeft,
+      how,
+    );
   }
 });

@@ -79,8 +79,8 @@ async function comeBack(app: App): Promise<boolean> {
   unlockCredentials(config, system.secrets, settings.pairing);
   account.endLeft();
   if (isSignedIn(config)) {
-    switchProfile(app);
     app.links.openAgain();
+    switchProfile(app);
   } else {
     app.save.quietly();
     if (config.guestKey !== guestKey) app.chat.reconnect();
