@@ -207,6 +207,7 @@ export const BROWSER: readonly GuideSection[] = [
         'Welche Daten überträgt oder sammelt Tivora?',
         'Liest Tivora meinen Browserverlauf oder meine Passwörter?',
         'Wie steht es um meine Privatsphäre und den Datenschutz?',
+        'Sehen andere, wenn ich meine Bank oder mein Postfach offen habe?',
       ],
       steps: [
         'Die Erweiterung überträgt nur, was *Tabs übertragen* freigibt. Suchbegriffe und andere private Teile der Adresse schneidet sie vorher ab.',
@@ -221,6 +222,7 @@ export const BROWSER: readonly GuideSection[] = [
         'Which data does Tivora send or collect?',
         'Does Tivora read my browsing history or my passwords?',
         'What about my privacy and data protection?',
+        'Can others see that my bank or my mailbox is open?',
       ],
       steps: [
         'The extension sends only what *Share tabs* allows. Before that, it cuts off search terms and other private parts of the address.',
@@ -235,6 +237,7 @@ export const BROWSER: readonly GuideSection[] = [
         '¿Qué datos envía o recopila Tivora?',
         '¿Lee Tivora mi historial de navegación o mis contraseñas?',
         '¿Qué pasa con mi privacidad y la protección de datos?',
+        '¿Ven los demás si tengo abierto mi banco o mi correo?',
       ],
       steps: [
         'La extensión envía solo lo que permite *Compartir pestañas*. Antes recorta las búsquedas y otras partes privadas de la dirección.',
@@ -249,6 +252,7 @@ export const BROWSER: readonly GuideSection[] = [
         'Quelles données Tivora envoie-t-il ou collecte-t-il ?',
         'Tivora lit-il mon historique ou mes mots de passe ?',
         'Qu’en est-il de ma vie privée et de la protection des données ?',
+        'Les autres voient-ils que ma banque ou ma messagerie est ouverte ?',
       ],
       steps: [
         'L’extension n’envoie que ce que permet *Partager les onglets*. Avant cela, elle retire les recherches et les autres parties privées de l’adresse.',
